@@ -325,7 +325,6 @@ TEST_F(BattleTabTest, StaminaForDiamondsGetsDearer) {
     player.Tap("LobbyPage/GoodsView#0");
     player.Tap("costButton/20");
     player.WaitFor("BuyCheckPopup");
-    world.Run(0.3);  // It sells nothing during its show animation.
     player.SetFault({.delay = RealSeconds(0.5)});
     player.Tap("BuyCheckPopup/buttonView");
     player.TapAt(player.Do([] { return CanvasRoot::Instance()->node.FindBelow("costButton")->WorldCenter(); }));

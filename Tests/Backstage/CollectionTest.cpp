@@ -329,7 +329,10 @@ TEST_F(CollectionTest, SkinIsBoughtWornAndTakenOff) {
     player.Tap("SkinChangePopup/SkinItemView#1");
     EXPECT_FALSE(player.Sees("ChangeButton") || player.Role().config.IsSeenSkins(ChampionSkin));
     player.Tap("SkinChangePopup/buyButton");
-    world.Run(0.3);  // The confirmation sells nothing during its show animation.
+    EXPECT_FALSE(player.Sees("SkinBuyCheckPopup")) << "a double tap on a skin buys nothing";
+    world.Run(0.3);
+    player.Tap("SkinChangePopup/buyButton");
+    world.Run(0.3);
     player.Tap("SkinBuyCheckPopup/buyButton");
     auto reveal = CloseReveal<GiveSkinParam>();
     EXPECT_TRUE(reveal.TableData->Id == ChampionSkin && reveal.isNew);
@@ -475,32 +478,6 @@ TEST_F(CollectionTest, PlainUnitPopupSwitchesTabsAndUpgrades) {
     EXPECT_EQ(player.Text("descriptionTitleText"), Localized(ninja.AllSkills()[1]->Name));
     player.Tap("infoButton");
     EXPECT_EQ(player.Text("descriptionTitleText"), "[介绍]");
-}
-
-TEST_F(CollectionTest, SecondHalfOfADoubleTapSpendsNothing) {
-    player.EditRole([](GDRole& role) {
-        role.items[ItemType::Gold].quantity = 1'000'000;
-        for (auto& [id, unit] : role.units) unit.quantity = 1000;
-        for (auto& [id, relic] : role.relics) relic.quantity = 1000;
-    });
-    struct Card {
-        const char *tab, *card, *button;
-    };
-    for (const Card& one : {Card{"商店", "dailyProductViews/buyButton", "buttonView"},
-                            {"伙伴", "ownedCards/UnitItemView", "upgradeButton"},
-                            {"遗物", "ownedCards/RelicItemView", "upgradeButton"}}) {
-        SCOPED_TRACE(one.tab);
-        player.Tap(std::string("LobbyTabMenuView/") + one.tab);
-        player.Tap(one.card);
-        player.WaitUntil([] { return CanvasRoot::Popups().GetCurrent() != nullptr; });
-        player.Do([&] {
-            Service<Pointer>().Press(*CanvasRoot::Popups().GetCurrent()->node.FindBelow(one.button));
-            Service<Pointer>().Release();
-        });
-        world.Run(1);
-        EXPECT_EQ(Count(ItemType::Gold), 1'000'000);
-        Close(std::string(CanvasRoot::Popups().GetCurrent()->Type().name));
-    }
 }
 
 }  // namespace

@@ -91,7 +91,6 @@ TEST_F(DayTest, ShopSellsOnlyWhatThePlayerSees) {
         player.Do(Lobby::MoveToShopTop);
         player.Tap("dailyProductViews/buyButton");
         player.WaitFor("BuyCheckPopup/buttonView");
-        world.Run(0.3);  // It sells nothing during its show animation.
         const int gold = player.Role().GetItemCount(ItemType::Gold);
         const int price =
             player.Do([] { return OutGameClient::Role().GetPrice(OutGameClient::Role().dailyShop.at(0).id); });

@@ -70,7 +70,6 @@ TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     player.Tap("dailyProductViews/600");
     player.WaitFor("BuyCheckPopup/buttonView/lockPanel");
     EXPECT_EQ(player.Text("BuyCheckPopup/nameText"), "神话点数 ×7");
-    world.Run(0.3);  // It sells nothing during its show animation.
     player.Tap("BuyCheckPopup/buttonView");
     player.WaitFor("ToastView");
     EXPECT_TRUE(player.Sees("BuyCheckPopup")) << "a refusal leaves it open";
@@ -81,7 +80,6 @@ TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     player.Tap("dailyProductViews/600");
     player.WaitFor("BuyCheckPopup/buttonView");
     EXPECT_FALSE(player.Sees("BuyCheckPopup/buttonView/lockPanel"));
-    world.Run(0.3);
     player.Tap("BuyCheckPopup/buttonView");
     player.WaitFor("LobbyPage/topGoodsView/GoodsView#1/0");
     player.TakeRewards();
@@ -439,6 +437,7 @@ TEST_F(ShopTest, GrowingPackageIsTakenStepByStep) {
         EXPECT_EQ(player.Sees(card + "/LockRoot"), isPaid);
         EXPECT_EQ(endings, 0);
         player.Tap(card + "/price");
+        world.Run(0.3);  // Else it would be a double tap, because the payment's button opens under the finger.
         if (isPaid) Pay();
         player.TakeRewards();
         world.Run(2);

@@ -117,6 +117,7 @@ TEST_F(SocialTest, RankingShowsPlayersAsTheyAreNow) {
     player.Tap("ProfilePopup/renameButton");
     player.ChooseName("新名字");
     player.Tap("ProfilePopup/close");
+    world.Run(0.3);  // Else it would be a double tap, because the menu's button lies in the same place.
     OpenRanking();
     player.WaitFor("meHaveRank/新名字");
 }

@@ -1,8 +1,8 @@
 // A button. It shrinks a little while it is pressed.
 //     buyButton.clicked.Add({this, &ShopView::OnBuy});
 //     co_await buyButton.NextClick();
-// If a tap starts a Task<> handler, further taps are ignored until it has finished, so a double tap can't buy twice.
-// After a minute they count again, because the handler may wait for an answer that never comes.
+// If a tap starts a Task<> handler, further taps are ignored until it has finished, at least for 0.3 s, so a double tap
+// can't buy twice. After a minute they count again, because the handler may wait for an answer that never comes.
 #pragma once
 
 #include "Engine/Ui/Pointer.h"

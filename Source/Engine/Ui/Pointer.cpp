@@ -147,6 +147,12 @@ void Pointer::GoDown() {
     if (Ref<Node> target = pressed) Send(*target, ComponentType::PointerDown, now);
 }
 
+// A finger is never quite still, and never hits the same point twice.
+static float Slip(float ofScreen) {
+    const Screen& screen = Service<Screen>();
+    return static_cast<float>(std::max(screen.Width(), screen.Height())) * ofScreen;
+}
+
 void Pointer::GoUp(bool click) {
     if (!held) return;
     Drag();
@@ -157,16 +163,20 @@ void Pointer::GoUp(bool click) {
     if (Ref<Node> releasing = std::exchange(pressed, nullptr)) Send(*releasing, ComponentType::PointerUp, now);
     if (dragger) Send(*dragger, ComponentType::PointerUp, now);
     now.hit = HitAt(now.position);
-    if (click && target && target == Nearest(now.hit.Get(), ComponentType::PointerClick) && Interactable(*target)) {
-        Send(*target, ComponentType::PointerClick, now);
-    }
+    if (!click || !target || target != Nearest(now.hit.Get(), ComponentType::PointerClick) || !Interactable(*target))
+        return;
+    if (target != lastClicked && IsSecondHalf()) return;
+    lastClicked = target, lastPoint = now.start, lastClick = Loop().RealTime();
+    Send(*target, ComponentType::PointerClick, now);
+}
+
+bool Pointer::IsSecondHalf() const {
+    return Loop().RealTime() < lastClick + RealSeconds(0.3) && glm::length(now.start - lastPoint) < Slip(0.03f);
 }
 
 void Pointer::Drag() {
     if (!held || !dragTarget || now.position == dragged) return;
-    const Screen& screen = Service<Screen>();
-    // The drag threshold: a finger is never quite still.
-    float slip = static_cast<float>(std::max(screen.Width(), screen.Height())) * 0.012f;
+    float slip = Slip(0.012f);
     if (!dragging) {
         Vec2 way = now.position - now.start;
         if (glm::length(way) < slip) return;

@@ -57,6 +57,9 @@ class Pointer {
     void Place(Vec2 point);
     void GoDown();
     void GoUp(bool click);
+    // Whether this tap is the second half of a double tap. It clicks nothing but what the first half did: what has
+    // opened under the finger since wasn't meant.
+    bool IsSecondHalf() const;
     void Drag();
 
     std::deque<Step> steps;
@@ -66,6 +69,9 @@ class Pointer {
     uint64_t downFrame = UINT64_MAX, upFrame = UINT64_MAX;
     float wheel = 0;
     Ref<Node> pressed, clicked, dragTarget;  // the receivers of the release, the click and the drags
+    Ref<Node> lastClicked;
+    Vec2 lastPoint{0, 0};
+    RealSeconds lastClick{-1};
     Subscription updating;
 };
 

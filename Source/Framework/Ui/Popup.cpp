@@ -90,9 +90,8 @@ class Shade final : public Component {
     };
     void Apply(const Authored& authored) { closes = authored.closes; }
     void OnPointerClick(const PointerEvent&) override {
-        // During the show animation the tap is probably the second half of the double tap that opened the popup.
         auto* screen = node.GetAbove<OpenScreen>();
-        if (closes && screen && screen->IsRunning()) screen->CanBack() ? screen->Back() : screen->Block();
+        if (closes && screen) screen->CanBack() ? screen->Back() : screen->Block();
     }
 
   private:

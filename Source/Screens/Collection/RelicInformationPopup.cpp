@@ -47,7 +47,6 @@ void RelicInformationPopup::ShowRelic(const Table::Relic* relic) {
 }
 
 Task<> RelicInformationPopup::OnClickUpgrade() {
-    if (!IsRunning()) co_return;  // It is the second half of the double tap that opened the popup.
     const Table::Relic* relic = Data.TableData;
     if (!co_await Controller::Relic::UpgradeRelic(relic->Id)) co_return;
     CollectionOrder::RedrawAfterAction(*this);

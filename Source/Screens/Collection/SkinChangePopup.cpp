@@ -119,7 +119,6 @@ void SkinBuyCheckPopup::OnRefresh(const Param& param) {
 }
 
 void SkinBuyCheckPopup::OnClickBuy() {
-    if (!IsRunning()) return;  // It is the second half of the double tap that opened the popup.
     Data.OnClickBuy();
     Hide();
 }

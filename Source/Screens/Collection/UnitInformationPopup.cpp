@@ -170,9 +170,7 @@ void UnitInformationPopup::RefreshReddot() {
 
 // ---- actions --------------------------------------------------------------------------------------------------------
 
-// The second half of the double tap that opened the popup must not spend anything, here and in OnClickBuy().
 Task<> UnitInformationPopup::OnClickUpgrade() {
-    if (!IsRunning()) co_return;
     const Table::PlayerUnit* unit = Data.TableData;
     isUpgrading = true;
     bool isUpgraded = co_await Controller::Unit::UpgradeUnit(unit->Id);
@@ -190,7 +188,6 @@ Task<> UnitInformationPopup::OnClickUpgrade() {
 }
 
 Task<> UnitInformationPopup::OnClickBuy() {
-    if (!IsRunning()) co_return;
     const Table::PlayerUnit* unit = Data.TableData;
     if (!ConditionHelper::IsWaveCleanOk(*unit))
         co_return Toast::Show(LocalizationManager::GetText("normal80_condtion_1"));

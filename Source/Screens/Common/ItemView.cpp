@@ -89,9 +89,6 @@ void ItemResourceView::OnRefresh(const Param& param) {
 
 void ItemResourceView::OnClick() {
     Data.OnClick();
-    // During the show animation the tap is probably the second half of the double tap that opened the screen.
-    auto* screen = node.GetAbove<OpenScreen>();
-    if (screen && !screen->IsRunning()) return;
     auto* group = node.Get<TransparencyGroup>();
     if (!group || group->opacity >= 1) ShowItemDescription(Data.ItemParam, node.WorldPosition()).Detach();
 }

@@ -49,12 +49,8 @@ class BuyCheckPopup final : public Popup<BuyCheckParam> {
         buttonView.Refresh({.IsLock = lacks,
                             .IsNotEnough = lacks,
                             .ItemParam_1 = ItemParam::MakeParam(param.CostId, param.CostPrice),
-                            .OnClick = {this, &BuyCheckPopup::Buy}});
+                            .OnClick = param.OnClickBuy});
         topGoodsView.RefreshIf(IsGoldOrDiamond(param.CostId), {{param.CostId}});
-    }
-
-    void Buy() {
-        if (IsRunning()) Data.OnClickBuy();  // Not by the second half of the double tap that opened the popup.
     }
 };
 REGISTER_SCREEN(BuyCheckPopup);

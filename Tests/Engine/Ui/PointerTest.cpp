@@ -131,6 +131,24 @@ TEST_F(PointerTest, SurvivesTargetsDestroyedDuringAPress) {
     EXPECT_EQ(canvas.ChildCount(), 0u);
 }
 
+TEST_F(PointerTest, DoubleTapClicksNothingThatOpenedUnderIt) {
+    Node& root = Build(R"({"name": "card", "size": [600, 600], "Image": {}, "Button": {}, "children": [
+        {"name": "popup", "size": [300, 300], "active": false, "Image": {}, "Button": {}}]})");
+    Node& popup = *root.Find("popup");
+    int opened = 0, bought = 0;
+    root.Get<Button>()->clicked.Add([&] { ++opened; });
+    popup.Get<Button>()->clicked.Add([&] { ++bought; });
+    Tap(root);
+    Tap(root);
+    EXPECT_EQ(opened, 2) << "the same target takes every tap";
+    popup.SetActive(true);
+    Tap(popup);
+    EXPECT_EQ(bought, 0);
+    Frames(12);
+    Tap(popup);
+    EXPECT_EQ(bought, 1);
+}
+
 TEST_F(PointerTest, ClicksButtons) {
     Node& root = Build(R"J({"name": "panel", "size": [600, 600], "Watcher": {}, "children": [
         {"name": "button", "size": [200, 100], "Image": {}, "Button": {"click": "OnNumber(3)"}},
