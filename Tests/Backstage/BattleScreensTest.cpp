@@ -15,6 +15,7 @@
 #include "Battle/Units/PlayerUnit_5012.h"
 #include "Data/Tables/Progress.h"
 #include "Engine/Log.h"
+#include "Engine/Ui/Pointer.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/SettingController.h"
 #include "Screens/Battle/DungeonPopup.h"
@@ -292,6 +293,20 @@ TEST_F(BattleScreensTest, MergeButtonCountsUnitsThatArriveLater) {
     EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "2/3");
     Give(1004);
     EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "3/3");
+}
+
+TEST_F(BattleScreensTest, UnitChoiceIgnoresTapsThatWereMeantForTheBoard) {
+    Enter();
+    Challenge(205);
+    auto popup = [] { return CanvasRoot::Popups().Find<InGameUnitSelectPopup>(); };
+    player.WaitUntil([=] { return popup() && popup()->IsShow(); });
+    auto units = player.Do([=] { return popup()->Data.UnitPools; });
+    for (const char* button : {"rerollButton", "itemViews"}) {
+        player.Do([=] { Service<Pointer>().Click(*popup()->node.FindBelow(button)); });
+        world.Run(0.1);
+    }
+    world.Run(1);
+    EXPECT_TRUE(player.Do([=] { return popup()->IsShow() && popup()->Data.UnitPools == units; }));
 }
 
 TEST_F(BattleScreensTest, OpenWaveRewardMarksUnitsThatCanMerge) {

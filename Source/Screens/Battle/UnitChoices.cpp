@@ -188,7 +188,13 @@ void InGameUnitSelectPopup::OnUpdate() {  // Coins keep coming in while the play
     if (IsShow() && rerollButton.Data.IsLock == CanReroll()) Redraw();
 }
 
+// It opens by itself, so a tap during its show animation was meant for the board.
+void InGameUnitSelectPopup::OnSelectUnit(int index) {
+    if (IsRunning()) Hide(Result(index));
+}
+
 void InGameUnitSelectPopup::OnReroll() {
+    if (!IsRunning()) return;
     CanReroll() ? Hide(Result(Param::Reroll))
                 : Toast::Show(ToColorText(LocalizationManager::GetText("toast_ingame_need_point"), Color{1, 0, 0, 1}));
 }

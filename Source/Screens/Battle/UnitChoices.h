@@ -111,7 +111,7 @@ class InGameUnitSelectPopup final : public Popup<InGameUnitSelectParam> {
     WIDGETS(InGameUnitSelectItemView, itemViews, 3);
     WIDGET(ButtonView, rerollButton);
     void OnRefresh(const Param& param) override;
-    void OnSelectUnit(int index) { Hide(Result(index)); }
+    void OnSelectUnit(int index);
     void OnReroll();
 };
 
