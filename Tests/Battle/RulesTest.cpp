@@ -398,6 +398,27 @@ TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {
     EXPECT_EQ(battle.Differences(), "");
 }
 
+// A myth unit's skill can hit it in the tick in which it appears.
+TEST(ChallengeReward, BossThatDiesAtOnceCountsAsBeatenForBoth) {
+    ScreenLog ofFirst, ofSecond;
+    CoOp battle(1, &ofFirst, &ofSecond);
+    battle.Run(1);
+    match::Client& host = battle.first.Do([] { return Match::Controller().Mine(); }) ? battle.first : battle.second;
+    host.Do([] {
+        const auto& row = *Table::ChallengeMonster::Get(101);
+        UnitSpawnHelper::SpawnMonster(1, row.MonsterId, 1, 0, [&](Monster& boss) {
+            dynamic_cast<ChallengeMonster&>(boss).SetUpChallenge(*PlayerContainer::OtherPlayer(), row);
+        }).Detach();
+        Monster& boss = *Controllers::GetOrNew<MonsterContainer>().AllBoss().front();
+        boss.TakeDamage({.Damage = boss.CurrentHp, .AttackType = Magical});
+    });
+    battle.Run(1);
+    for (const ScreenLog* screens : {&ofFirst, &ofSecond}) {
+        EXPECT_TRUE(screens->Contains("挑战成功"));
+        EXPECT_FALSE(screens->Contains("挑战失败"));
+    }
+}
+
 // ---- hunt -----------------------------------------------------------------------------------------------------------
 
 void KillHunted() {

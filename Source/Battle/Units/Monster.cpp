@@ -44,7 +44,7 @@ void Monster::SettingStatus() {
     if (strength != 1) MaxHp = ToWhole<int64_t>(static_cast<float>(MaxHp) * strength);
     Status_MoveSpeed = UnitStatusData{.baseValue = table->MoveSpeed};
     DefenseBase = group->DefenseIncrease + static_cast<float>(table->Defense + waveTable->Defense);
-    CurrentHp = MaxHp.Get();
+    if (Mine()) CurrentHp = MaxHp.Get();  // A copy may have been hit already.
 }
 
 float Monster::Defense() const { return DefenseBase - DecreaseDefense - Match().GlobalDefense(); }
