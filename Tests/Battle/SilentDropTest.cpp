@@ -4,6 +4,7 @@
 
 #include "Battle/Field/BattleController.h"
 #include "Battle/Field/Buffs.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Rules/WaveRewardController.h"
@@ -142,23 +143,29 @@ class Scenario {
         return {coins, special};
     }
 
+    // Not only as planned: a myth unit can beat a boss in the tick in which it appears.
+    static bool HasWon(const NetPlayer& player) { return Ledger::Instance()->Challenges[player.PlayerIndex].won; }
+
     void CheckPlayer(const NetPlayer& player) const {
         EXPECT_EQ(SharedIncome(player), SharedIncome(*PlayerContainer::OtherPlayer()));
         const auto& row = *Table::ChallengeMonster::Get(challengeRow);
         bool paysPoints = row.RewardType == EChallengeReward::SpecialPoint;
+        const bool won = HasWon(player);
+        const int wins = won + HasWon(*PlayerContainer::OtherPlayer());
         const auto& config = Table::GameConfig::Get();
         float least = static_cast<float>(config.StartSpecialPoint) + 2 * Table::Wave::GetWave(1, 10)->KillSpecialPoint +
-                      (challengeIsWon && paysPoints ? 2 * row.Parameters[0] : 0);
+                      (paysPoints ? static_cast<float>(wins) * row.Parameters[0] : 0);
         float more = SharedIncome(player).second - least;
         EXPECT_TRUE(more == 0 || more == config.BossFastClearGiveReward) << more;
 
+        EXPECT_TRUE(won || !challengeIsWon);
         EXPECT_EQ(player.SettledChallenges, 1);
         EXPECT_FALSE(player.IsRunningChallengeBoss);
-        EXPECT_EQ(player.ChallengeTableDataId, challengeIsWon && row.Next ? row.Next->Id : row.Id);
+        EXPECT_EQ(player.ChallengeTableDataId, won && row.Next ? row.Next->Id : row.Id);
 
         int lostGambles =
             player.TotalGambleCount() - player.GambleSuccessCounts[static_cast<size_t>(EUnitGradeType::Epic)];
-        int rewards = 1 - lostGambles + (challengeIsWon && !paysPoints);
+        int rewards = 1 - lostGambles + (won && !paysPoints);
         EXPECT_EQ(player.GetCount(), std::ssize(Units) + rewards);
     }
 
