@@ -143,6 +143,7 @@ void Pointer::GoDown() {
     now.hit = HitAt(now.position);
     pressed = Nearest(now.hit.Get(), ComponentType::PointerDown | ComponentType::PointerUp);
     clicked = Nearest(now.hit.Get(), ComponentType::PointerClick);
+    if (clicked != lastClicked && IsSecondHalf()) clicked = nullptr;
     dragTarget = Nearest(now.hit.Get(), ComponentType::PointerDrag);
     if (Ref<Node> target = pressed) Send(*target, ComponentType::PointerDown, now);
 }
@@ -165,7 +166,6 @@ void Pointer::GoUp(bool click) {
     now.hit = HitAt(now.position);
     if (!click || !target || target != Nearest(now.hit.Get(), ComponentType::PointerClick) || !Interactable(*target))
         return;
-    if (target != lastClicked && IsSecondHalf()) return;
     lastClicked = target, lastPoint = now.start, lastClick = Loop().RealTime();
     Send(*target, ComponentType::PointerClick, now);
 }

@@ -144,7 +144,11 @@ TEST_F(PointerTest, DoubleTapClicksNothingThatOpenedUnderIt) {
     popup.SetActive(true);
     Tap(popup);
     EXPECT_EQ(bought, 0);
-    Frames(12);
+    pointer.Press(popup);
+    Frames(20);
+    pointer.Release();
+    Frames(2);
+    EXPECT_EQ(bought, 0) << "the finger came down in time, however long it rests";
     Tap(popup);
     EXPECT_EQ(bought, 1);
 }
