@@ -483,9 +483,16 @@ class Storm {
         if (Now() > participant.stoppedAt + PlaysOn) EndBattle();
         if (AnswerDialog(isTutorial) || (isTutorial && SkipTutorial(*tutorial))) return;
         if (IsIdleInLobby() && participant.missesGoods) return Loop().Quit();  // The next start asks for them again.
-        participant.client->LeavesResult();                                    // Either popup may cover the other.
+        if (IsResultCovered()) Service<Keyboard>().Press(Keyboard::Key::Back);
+        participant.client->LeavesResult();  // Either popup may cover the other.
         if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) || IsIdleInLobby()) return;
         dice.OneIn(2) ? Service<Keyboard>().Press(Keyboard::Key::Back) : TapAButton(dice);
+    }
+
+    // The player was reporting a team mate as the storm ended.
+    static bool IsResultCovered() {
+        const ViewBase* top = Client::Result() ? PersistantCanvas::Popups().GetCurrent() : nullptr;
+        return top && top != Client::Result() && top->IsRunning();
     }
 
     static bool SkipTutorial(const TutorialObject& tutorial) {
