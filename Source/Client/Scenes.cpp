@@ -183,6 +183,7 @@ Task<> LobbyScene::OnTransitionAsync(Token change) {
     co_await Controller::User::CheckNickName();
     hold.End();
     co_await RunQueueBeforeTutorial();
+    if (change.Ended()) co_return;  // A quick player has started a battle between two popups.
     Service<LobbyHooks>().tryStartTutorial();
     co_await uncovered;
 

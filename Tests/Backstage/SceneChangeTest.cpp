@@ -2,14 +2,19 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Draw/Graphic.h"
+#include "Engine/Preferences.h"
+#include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "OutGame/AppDataController.h"
 #include "OutGame/GameErrorHandler.h"
+#include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/RewardController.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/LobbyPage.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -117,6 +122,25 @@ TEST_F(SceneChangeTest, LockedTabsStayHiddenAfterThePageWasHidden) {
     });
     player.WaitFor("LobbyTabMenuView/战斗");
     EXPECT_FALSE(player.Sees("LobbyTabMenuView/商店"));
+}
+
+TEST_F(SceneChangeTest, LeavingTheLobbyPostponesItsTutorial) {
+    player.EditRole([](GDRole& role) { std::erase(role.tutorialList, ETutorial::TutorialStep_4); });
+    player.Do([] {
+        Service<Preferences>().SetBool(TutorialRunner::OffSetting, false);
+        Service<DataHelper>().MissedRewards = {{ItemType::Gold, 0, 5}};
+    });
+    Change(GameSceneType::LobbyScene);
+    player.WaitFor("RewardResultPopup/5");
+    player.Do([] {
+        auto reward = [] { return RewardController::ShowRewardSingle({{ItemType::Gold, 0, 7}}); };
+        LobbyPopupScheduler::Instance().AddQueue(reward, PopupPriority::Reward);
+    });
+    player.Tap("RewardResultPopup/Btn");
+    player.WaitFor("RewardResultPopup/7");  // The tutorial comes after it.
+    Change(GameSceneType::IntroScene);
+    world.Run(5);
+    EXPECT_EQ(world.Warnings(), "");
 }
 
 }  // namespace
