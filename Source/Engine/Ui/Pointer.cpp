@@ -171,7 +171,9 @@ void Pointer::GoUp(bool click) {
 }
 
 bool Pointer::IsSecondHalf() const {
-    return Loop().RealTime() < lastClick + RealSeconds(0.3) && glm::length(now.start - lastPoint) < Slip(0.03f);
+    // It may have waited for a long frame, such as one that builds a popup.
+    bool isSoon = Loop().RealTime() < lastClick + RealSeconds(0.3) || Loop().Frame() == upFrame + 1;
+    return isSoon && glm::length(now.start - lastPoint) < Slip(0.03f);
 }
 
 void Pointer::Drag() {

@@ -151,6 +151,15 @@ TEST_F(PointerTest, DoubleTapClicksNothingThatOpenedUnderIt) {
     EXPECT_EQ(bought, 0) << "the finger came down in time, however long it rests";
     Tap(popup);
     EXPECT_EQ(bought, 1);
+
+    popup.SetActive(false);
+    Frames(20);
+    Tap(root);
+    popup.SetActive(true);
+    pointer.Click(popup);
+    loop.Step(RealSeconds(0.5));
+    Frames(2);
+    EXPECT_EQ(bought, 1) << "the second tap waited while the popup was built";
 }
 
 TEST_F(PointerTest, ClicksButtons) {
