@@ -5,7 +5,6 @@
 #include "Data/Tables/Units.h"
 #include "Engine/Numbers.h"
 #include "Engine/Scene/Layout.h"
-#include "Framework/Ui/Popup.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Common/RelicItemView.h"
