@@ -171,8 +171,8 @@ void Pointer::GoUp(bool click) {
 }
 
 bool Pointer::IsSecondHalf() const {
-    // It may have waited for a long frame, such as one that builds a popup.
-    bool isSoon = Loop().RealTime() < lastClick + RealSeconds(0.3) || Loop().Frame() == upFrame + 1;
+    // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
+    bool isSoon = Loop().RealTime() - Loop().RealDelta() < lastClick + RealSeconds(0.3);
     return isSoon && glm::length(now.start - lastPoint) < Slip(0.03f);
 }
 

@@ -160,6 +160,12 @@ TEST_F(PointerTest, DoubleTapClicksNothingThatOpenedUnderIt) {
     loop.Step(RealSeconds(0.5));
     Frames(2);
     EXPECT_EQ(bought, 1) << "the second tap waited while the popup was built";
+
+    for (int tap = 0; tap < 4; ++tap) {  // At four frames per second.
+        pointer.Click(popup);
+        for (int frame = 0; frame < 2; ++frame) loop.Step(RealSeconds(0.25));
+    }
+    EXPECT_EQ(bought, 5) << "the taps that follow a swallowed one count";
 }
 
 TEST_F(PointerTest, ClicksButtons) {
