@@ -295,6 +295,23 @@ TEST_F(BattleScreensTest, MergeButtonCountsUnitsThatArriveLater) {
     EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "3/3");
 }
 
+TEST_F(BattleScreensTest, DoubleTapOnAUnitSellsNothing) {
+    Enter();
+    Give(1004);
+    const Vec2 unit = PlaceOf(1004);
+    player.TapAt(unit);
+    const Vec2 sell = player.Do([] { return CanvasRoot::Instance()->node.FindBelow("sellButton1")->WorldCenter(); });
+    for (float way = 0.2f; way < 0.9f; way += 0.1f) {  // Each time, the finger slips a little towards the button.
+        SCOPED_TRACE(way);
+        player.Do([] { EventManager::emit(GlobalSignal::Event_InGameAnyUI); });  // Deselects it.
+        world.Run(1);
+        player.TapAt(Lerp(unit, sell, way));
+        player.TapAt(Lerp(unit, sell, way + 0.15f));
+        world.Run(1);
+        ASSERT_EQ(Count(), 1);
+    }
+}
+
 TEST_F(BattleScreensTest, UnitChoiceIgnoresTapsThatWereMeantForTheBoard) {
     Enter();
     Challenge(205);

@@ -15,6 +15,9 @@ class BoardDrag final : public Component {
 
     void OnPointerDown(const PointerEvent&) override;
     void OnPointerUp(const PointerEvent&) override;
+    // The release has selected the cell. Taking the click, too, keeps the second half of a double tap from pressing the
+    // buttons that open around the unit.
+    void OnPointerClick(const PointerEvent&) override {}
     void OnUpdate() override;
 
     // For a drag that may end on the hunt widget: the hit test and the hover effect.
