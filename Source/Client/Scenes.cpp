@@ -166,8 +166,7 @@ Task<> LobbyScene::OnTransitionAsync(Token change) {
     co_await TutorialRunner::SaveMissed();
     auto& battle = Service<BattleEntry>();
     if (battle.isTutorialDue()) {
-        constexpr int PingSeconds = 10;
-        while (!co_await LoginController::IsPingOk(PingSeconds));  // Offline the battle would fail, and lead back here.
+        co_await LoginController::WaitForServer();  // Offline the battle would fail, and lead back here.
         if (change.Ended()) co_return;
         co_return co_await battle.startTutorial();
     }

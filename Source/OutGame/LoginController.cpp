@@ -230,6 +230,12 @@ Task<bool> LoginController::IsPingOk(int timeoutSec) {
     }
 }
 
+Task<> LoginController::WaitForServer() {
+    constexpr int QuietSeconds = 1, PingSeconds = 10;
+    for (int seconds = QuietSeconds; !co_await IsPingOk(seconds); seconds = PingSeconds) WaitNetworkPopup::ShowWait();
+    WaitNetworkPopup::HideWait();
+}
+
 void LoginController::AddListeners() {
     Scope& listening = Current().listening;
     listening.End();

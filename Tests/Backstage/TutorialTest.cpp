@@ -419,6 +419,21 @@ std::string NameOfCase(const testing::TestParamInfo<Interruption>& test) {
 }
 INSTANTIATE_TEST_SUITE_P(, InterruptedTutorialTest, testing::ValuesIn(Interruptions()), NameOfCase);
 
+TEST(TutorialStartTest, ShowsThatItWaitsForTheServer) {
+    TestWorld world(Accounts::TutorialA);
+    TestPlayer player(world, {.waitsForLobby = false});
+    player.WaitFor("LoadingPageIntro");
+    player.SetFault({.cut = true});
+    player.WaitFor("LobbyPage");
+    player.WaitFor("WaitNetworkPopup", 2);
+    for (int second = 0; second < 30; ++second) {
+        world.Run(1);
+        ASSERT_TRUE(player.Sees("WaitNetworkPopup")) << second;
+    }
+    player.SetFault({});
+    player.WaitForBattle();
+}
+
 // ---- the lobby ------------------------------------------------------------------------------------------------------
 
 class LobbyTutorialTest : public testing::TestWithParam<Accounts> {};

@@ -220,8 +220,7 @@ Task<> TutorialRunner::SaveMissed() {
     ETutorial missed{settings.GetInt(UnsavedTutorial)};
     bool isOfPlayer = settings.GetText(UnsavedRoom) == OutGameClient::Role().enteredRoomId;
     if (missed == ETutorial{} || !isOfPlayer || IsCompletedTutorial(missed)) co_return;
-    constexpr int PingSeconds = 10;
-    while (!co_await LoginController::IsPingOk(PingSeconds));
+    co_await LoginController::WaitForServer();
     co_await SaveTutorial(missed);
     if (!IsCompletedTutorial(missed)) co_return;
     auto& kept = Service<DataHelper>();  // The tutorial's own end could not show these.
