@@ -434,6 +434,22 @@ TEST(TutorialStartTest, ShowsThatItWaitsForTheServer) {
     player.WaitForBattle();
 }
 
+// Before the server's answer, the battle button would start an ordinary battle.
+TEST(TutorialStartTest, ComesBeforeTheBattleOfAnImpatientPlayer) {
+    for (double offline : {0, 3}) {
+        Beginner beginner(Accounts::TutorialA);
+        auto& [world, player, driver, isEager] = beginner;
+        player.WaitFor("LoadingPageIntro");
+        player.SetFault({.cut = true});
+        player.WaitFor("LobbyPage");
+        world.Run(offline);
+        player.SetFault({.delay = RealSeconds(1)});
+        world.RunUntil([&] { return !beginner.TapIfOffered("quickButton") && player.Sees("GamePage"); }, 60);
+        player.WaitForBattle();
+        EXPECT_TRUE(player.Do(ClientSession::IsTutorial)) << "after " << offline << " seconds without a connection";
+    }
+}
+
 // ---- the lobby ------------------------------------------------------------------------------------------------------
 
 class LobbyTutorialTest : public testing::TestWithParam<Accounts> {};
