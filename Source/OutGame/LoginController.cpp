@@ -31,7 +31,6 @@ struct Session {
     Task<ReceiveMsg<RespSync>> record;  // Its request for the player's record.
     Task<> recovery;                    // The current or last silent re-login loop.
     bool lost = false;                  // There is no usable session.
-    int waits = 0;                      // The running WaitForServer() calls that show their wait.
     Scope listening;
     std::optional<CloseReason> missed;  // A close that arrived while the listeners were removed.
 };
@@ -41,11 +40,6 @@ bool IsLoggingIn() { return Current().login && !Current().login.Finished(); }
 
 // True for the server's own error codes, for which retrying with the same credential is useless.
 bool IsRefusal(int code) { return code > 0 || code < RpcCode::Canceled; }
-
-// Not during WaitForServer(): a new connection isn't an answer yet.
-void HideWait() {
-    if (Current().waits == 0) WaitNetworkPopup::HideWait();
-}
 
 // ---- the steps of one login; an empty token or false aborts it
 
@@ -133,7 +127,7 @@ Task<bool> LogIn(bool anew) {
     auto earlier = std::exchange(OutGameClient::Instance().root, root);
     bool isSamePlayer = earlier && earlier->role.id == root->role.id;
     Controller::User::KeepMarks(isSamePlayer ? earlier->role.config : GDConfig());
-    HideWait();
+    WaitNetworkPopup::HideWait();
     BusinessHelper::FisrtCreateRole();
     SettingController::UpdateGameLiveInfo();
     SettingController::OnGameLiveStatusChanged();
@@ -239,14 +233,9 @@ Task<bool> LoginController::IsPingOk(int timeoutSec) {
 
 Task<> LoginController::WaitForServer() {
     constexpr int QuietSeconds = 1, PingSeconds = 10;
-    if (co_await Blocker::Block(IsPingOk(QuietSeconds))) co_return;
-    ++Current().waits;
-    Subscription answered([] {
-        --Current().waits;
-        HideWait();
-    });
-    do WaitNetworkPopup::ShowWait();
-    while (!co_await IsPingOk(PingSeconds));
+    for (int seconds = QuietSeconds; !co_await Blocker::Block(IsPingOk(seconds)); seconds = PingSeconds)
+        WaitNetworkPopup::ShowWait();
+    WaitNetworkPopup::HideWait();
 }
 
 void LoginController::AddListeners() {
@@ -261,7 +250,7 @@ void LoginController::AddListeners() {
     });
     listening.Listen(sender.OnConnected, [](const std::string& address) {
         Log::Info("~~~~~OnConnected: url: {}", address);
-        HideWait();
+        WaitNetworkPopup::HideWait();
     });
     if (auto missed = std::exchange(Current().missed, {})) OnClose(*missed);
 }
@@ -270,5 +259,5 @@ void LoginController::RemoveListeners() {
     Scope& listening = Current().listening;
     listening.End();
     listening.Listen(Sender::Default().OnClose, [](const CloseReason& reason) { Current().missed = reason; });
-    listening.Listen(Sender::Default().OnConnected, [](const std::string&) { HideWait(); });
+    listening.Listen(Sender::Default().OnConnected, [](const std::string&) { WaitNetworkPopup::HideWait(); });
 }
