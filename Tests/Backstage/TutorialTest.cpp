@@ -97,19 +97,24 @@ TEST(TutorialRollsTest, CantMergeAwayTheFirstMythsRecipe) {
     for (int unit : {2003, 2005, 3006}) EXPECT_LT(rolled[unit], 2) << unit;
 }
 
+// Ends the battle as if the player had just completed its tutorial, without a connection.
+void CompleteOffline(Beginner& beginner, ETutorial tutorial) {
+    beginner.driver.PlayUntil([&] { return static_cast<bool>(beginner.driver.Prompt()); });
+    beginner.player.SetFault({.cut = true});
+    beginner.player.Do([=] {
+        TutorialRunner::SaveTutorial(tutorial).Detach();
+        TutorialRunner::CancelTutorial();
+        InGameController::Instance()->GameFinish({.IsForce = true});
+    });
+}
+
 class TutorialCompletionTest : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(, TutorialCompletionTest, testing::Bool(),
                          [](const auto& test) { return test.param ? "AndARestart" : "Alone"; });
 
 TEST_P(TutorialCompletionTest, IsSavedAfterALostConnection) {
     Beginner beginner(Accounts::TutorialA);
-    beginner.driver.PlayUntil([&] { return static_cast<bool>(beginner.driver.Prompt()); });
-    beginner.player.SetFault({.cut = true});
-    beginner.player.Do([] {
-        TutorialRunner::SaveTutorial(TutorialStep_1).Detach();
-        TutorialRunner::CancelTutorial();
-        InGameController::Instance()->GameFinish({.IsForce = true});
-    });
+    CompleteOffline(beginner, TutorialStep_1);
     beginner.world.Run(GetParam() ? 5 : 45);
     if (GetParam()) beginner.player.Restart();
     beginner.player.SetFault({});
@@ -448,6 +453,21 @@ TEST(TutorialStartTest, ComesBeforeTheBattleOfAnImpatientPlayer) {
         player.WaitForBattle();
         EXPECT_TRUE(player.Do(ClientSession::IsTutorial)) << "after " << offline << " seconds without a connection";
     }
+}
+
+TEST(TutorialStartTest, WaitsUntilTheLastCompletionIsSaved) {
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    CompleteOffline(beginner, TutorialStep_5);
+    world.Run(45);
+    player.SetFault({.delay = RealSeconds(1)});
+    player.Tap("GameResultPopup/continueButton");
+    player.WaitFor("LobbyPage");
+    auto tap = [&] { return beginner.CloseDialog() || beginner.TapIfOffered("quickButton"); };
+    world.RunUntil([&] { return !tap() && player.Sees("GamePage"); }, 60);
+    player.WaitForBattle();
+    EXPECT_TRUE(player.Do(ClientSession::IsTutorial));
+    beginner.ExpectRecordedOnce({TutorialStep_5});
 }
 
 // ---- the lobby ------------------------------------------------------------------------------------------------------

@@ -221,7 +221,7 @@ Task<> TutorialRunner::SaveMissed() {
     bool isOfPlayer = settings.GetText(UnsavedRoom) == OutGameClient::Role().enteredRoomId;
     if (missed == ETutorial{} || !isOfPlayer || IsCompletedTutorial(missed)) co_return;
     co_await LoginController::WaitForServer();
-    co_await SaveTutorial(missed);
+    co_await Blocker::Block(SaveTutorial(missed));  // Until then, the battle button would start an ordinary battle.
     if (!IsCompletedTutorial(missed)) co_return;
     auto& kept = Service<DataHelper>();  // The tutorial's own end could not show these.
     std::ranges::copy(std::exchange(kept.TutorialRewards, {}), std::back_inserter(kept.MissedRewards));
