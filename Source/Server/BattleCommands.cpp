@@ -533,7 +533,7 @@ Result Judge(const InGame_Finish& command, const GDInGame& battle, const Match& 
     // The team mate may have gone on since the client asked for the wave of a battle that it can't rejoin.
     int reached = IsUnfinished(command.context) ? battle.currentWave : command.wave;
     int wave = std::clamp(reached, 0, std::min(battle.currentWave, last));
-    bool isWon = command.isClear || (IsUnfinished(command.context) && match.isWon && !command.hasQuit);
+    bool isWon = command.isClear || (match.isWon && !command.hasQuit);
     bool isClear = isWon && wave > 0 && wave == last && !battle.sessionConfig.IsTutorial();
     return {battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
 }
@@ -589,7 +589,7 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     if (isLate) return CountLate(player, result, room);
     if (result.isClear)
         ShareVictory(player, result, room);
-    else if (isUnfinished && !command.hasQuit && result.wave == Table::Wave::GetMaxWave(result.group))
+    else if (!command.hasQuit && result.wave == Table::Wave::GetMaxWave(result.group))
         AwaitVictory(file, room);
     file.lastResult->reply = Credit(player, result);
     file.lastResult->isClear = result.isClear;

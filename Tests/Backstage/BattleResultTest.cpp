@@ -428,6 +428,29 @@ TEST_F(TeamResultTest, VictoryCountsForWhoReturnsBeforeTheWinner) {
     ExpectQuietRestart(*guest);
 }
 
+// The winner's connection fails in that moment. The guest fights the last boss again, and loses.
+struct RepeatedEnd : TeamResultTest, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(VictoryArrives, RepeatedEnd, testing::Bool(),
+                         [](const auto& test) { return test.param ? "First" : "Last"; });
+
+TEST_P(RepeatedEnd, DoesNotUndoTheVictory) {
+    const bool arrivesFirst = GetParam();
+    host->Do([] { WaveController::Instance()->StartWave(LastWave); });
+    world.Run(1);
+    Cut(*host, true, !arrivesFirst);
+    host->Do(Win);
+    world.Run(LongOutage);
+    guest->Do(Lose);
+    guest->Tap("GameResultPopup/closeButton");
+    guest->WaitForLobby();
+    Reconnect(*host);
+    host->WaitFor("GameResultPopup", 60);
+    for (TestPlayer* player : {host, guest}) {
+        ExpectRecord(*player, 1, LastWave);
+        player->OnServer([](const Player& onServer) { EXPECT_EQ(onServer.role.clearCount, 1); });
+    }
+}
+
 struct HowThePlayerLeft {
     const char* name;
     bool isFrozen, returns, isVictory;
