@@ -1,4 +1,4 @@
-// A purchase's reply may arrive after the player has left the lobby.
+// Rewards whose reply is slow: the player may want to leave the lobby before it arrives.
 #include <gtest/gtest.h>
 
 #include "Framework/GameSceneManager.h"
@@ -43,5 +43,51 @@ TEST_F(LateRewardTest, NoPaymentBeginsOutsideTheLobby) {
     player.WaitForLobby();
     EXPECT_EQ(world.Warnings().find("BuyProduct"), std::string::npos) << world.Warnings();
 }
+
+struct SlowClaim {
+    const char* name;
+    std::vector<std::string> taps;  // The last one claims.
+};
+class SlowClaimTest : public testing::TestWithParam<SlowClaim> {
+  protected:
+    TestWorld world;
+    TestPlayer player{world};
+
+    void HurryIntoABattle() {
+        auto targets = player.Tappable();
+        auto solo = std::ranges::find_if(targets, [](const auto& target) { return target.contains("customButton"); });
+        if (solo != targets.end()) return player.Tap(*solo);
+        if (auto screens = player.OpenScreens(); !screens.empty() && screens.back() != "LobbyPage") player.Back();
+        world.Run(0.5);
+    }
+};
+
+TEST_P(SlowClaimTest, ShowsItsRewardsBeforeAnotherBattle) {
+    player.EditRole([](GDRole& role) {
+        role.dailyQuest.point = 40;
+        role.dailyQuest.questBoxList.clear();
+        role.totalIAPCount = 1;
+        role.isFirstPurchaseRewarded = false;
+    });
+    const auto& taps = GetParam().taps;
+    for (size_t i = 0; i + 1 < taps.size(); ++i) player.Tap(taps[i]);
+    player.SetFault({.delay = RealSeconds(1.5)});
+    player.Tap(taps.back());
+    auto isShown = [&] { return player.Sees("RewardResultPopup") || player.Sees("GiveMythicalUnitPopup"); };
+    world.RunUntil([&] { return isShown() || player.Sees("GamePage") || (HurryIntoABattle(), false); });
+    world.Run(2);
+    EXPECT_TRUE(isShown());
+    EXPECT_FALSE(player.Sees("GamePage"));
+}
+
+const SlowClaim SlowClaims[] = {
+    {"WaveRoad", {"WaveRoadRewardView/rewardButton"}},
+    {"QuestBox", {"questButton", "DailyQuestBoxItemView/box"}},
+    {"Achievements", {"questButton", "QuestPopup/成就", "completeAllButton"}},
+    {"Mail", {"menuButton", "LobbyMenuPopup/邮件", "MaillItemView/领取"}},
+    {"FirstPurchase", {"firstPurchaseButton", "FirstPurchasePopup/getButton"}},
+};
+INSTANTIATE_TEST_SUITE_P(, SlowClaimTest, testing::ValuesIn(SlowClaims),
+                         [](const auto& test) { return test.param.name; });
 
 }  // namespace

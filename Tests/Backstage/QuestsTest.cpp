@@ -4,6 +4,7 @@
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
 #include "Framework/Ui/Toast.h"
+#include "OutGame/Controller/Mail.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/SettingController.h"
@@ -286,7 +287,9 @@ TEST_F(MailTest, TwoQuickClaimsShowBothRewards) {
     world.Run(1);
     player.SetFault({.delay = RealSeconds(0.5)});
     player.Tap("MaillItemView#0/领取");
-    player.Tap("MaillItemView#1/领取");
+    player.Do([] {  // The lobby is locked until the first reply, so a finger can't be this quick.
+        Controller::Mail::Receive(OutGameClient::Instance().MailList[1].id).Detach();
+    });
     for (std::string count : {"77", "88"}) {
         player.WaitFor("RewardResultPopup/" + count);
         player.Tap("RewardResultPopup/Btn");

@@ -45,11 +45,11 @@ static Task<bool> ShowClaimed(Task<std::optional<Mail_ReceiveMailR>> claim) {
 }
 
 Task<bool> Mail::Receive(int64_t mailId) {
-    return ShowClaimed(Request(Mail_ReceiveMail{{mailId}}, OnRefusal::Nothing));
+    return ShowClaimed(RequestRewards(Mail_ReceiveMail{{mailId}}, OnRefusal::Nothing));
 }
 
 Task<bool> Mail::ReceiveAll(int category) {
-    return ShowClaimed(Request(Mail_ClaimAllAttachment{category}, OnRefusal::Nothing));
+    return ShowClaimed(RequestRewards(Mail_ClaimAllAttachment{category}, OnRefusal::Nothing));
 }
 
 Task<bool> Mail::DeleteById(int64_t mailId) { return Succeeds(Mail_DeleteById{mailId}, OnRefusal::Nothing); }

@@ -20,13 +20,13 @@ Task<bool> Quest::LiveReward(int tableDataId) {
 }
 
 Task<bool> Quest::AchievementRewardAll() {
-    auto reply = co_await Request(Quest_AchievementAllReward{});
+    auto reply = co_await RequestRewards(Quest_AchievementAllReward{});
     if (reply) co_await RewardController::ShowRewardSingle(Rewards::GroupBy(RewardController::Granted(reply->reward)));
     co_return reply.has_value();
 }
 
 Task<bool> Quest::DailyBoxReward(const Table::DailyQuestReward& box) {
-    auto reply = co_await Request(Quest_DailyBoxReward{box.Id});
+    auto reply = co_await RequestRewards(Quest_DailyBoxReward{box.Id});
     if (reply) Present(box.Rewards, reply->reward);
     co_return reply.has_value();
 }

@@ -4,7 +4,6 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/Signals.h"
-#include "Framework/Ui/Blocker.h"
 #include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/StatsCalculator.h"

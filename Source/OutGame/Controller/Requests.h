@@ -4,6 +4,7 @@
 //     auto reply = co_await Request(Mail_List{}, OnRefusal::Nothing);      empty if refused
 #pragma once
 
+#include "Framework/Ui/Blocker.h"
 #include "OutGame/Controller/Controller.h"
 #include "OutGame/RewardController.h"
 #include "Protocol/Commands.h"
@@ -49,10 +50,17 @@ Task<bool> Succeeds(Command command, OnRefusal policy = OnRefusal::Toast) {
     co_return (co_await Request(std::move(command), policy)).has_value();
 }
 
+// For a command whose reply has rewards to show. Input is blocked until it arrives: it may be slow, and a player who
+// had started a battle meanwhile would never see them.
+template <class Command>
+Task<std::optional<typename Command::Reply>> RequestRewards(Command command, OnRefusal policy = OnRefusal::Toast) {
+    return Blocker::Block(Request(std::move(command), policy));
+}
+
 // Claims the rewards of these table cells, and waits until the player has closed their popups.
 template <class Command>
 Task<bool> Claim(Command command, std::vector<Reward> rewards, OnRefusal policy = OnRefusal::Toast) {
-    auto reply = co_await Request(std::move(command), policy);
+    auto reply = co_await RequestRewards(std::move(command), policy);
     if (reply) co_await RewardController::ShowReward(std::move(rewards), RewardController::Granted(reply->reward));
     co_return reply.has_value();
 }

@@ -147,7 +147,7 @@ Task<bool> User::FirstPurchaseBonus() {
 }
 
 Task<bool> User::Redeem(std::string code) {
-    auto reply = co_await Request(Role_Redeem{std::move(code)});
+    auto reply = co_await RequestRewards(Role_Redeem{std::move(code)});
     if (reply) co_await Open(RewardResultParam{RewardController::Granted(reply->reward)});
     co_return reply.has_value();
 }
