@@ -144,6 +144,17 @@ TEST_F(ShopTest, UsedUpVideoResetPlaysNoVideo) {
     EXPECT_FALSE(player.Sees("PublisherSheet"));
 }
 
+TEST_F(ShopTest, SlowResetIsPaidOnceByAnImpatientPlayer) {
+    OpenShop();
+    const int diamonds = Count(ItemType::Diamond);
+    player.SetFault({.delay = RealSeconds(1.5)});
+    player.Tap("costResetButton");
+    for (const char* tab : {"战斗", "商店"}) player.Tap(fmt::format("LobbyTabMenuView/{}", tab));
+    if (player.Sees("costResetButton/~5/5")) player.Tap("costResetButton");  // It seems to have failed.
+    world.Run(8);
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds - 20);
+}
+
 TEST_F(ShopTest, ConfirmationClosesWhenTheDailyShopIsRenewed) {
     player.EditRole([](GDRole& role) { role.dailyShop = {{2005, 20, ItemType::MythPoint, 0, 77}}; });
     OpenShop("dailyFreeReddot");
