@@ -12,7 +12,6 @@
 #include "OutGame/BattleResults.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GDRoleHelper.h"
-#include "OutGame/GameErrorHandler.h"
 #include "OutGame/LoginController.h"
 
 namespace {
@@ -44,14 +43,7 @@ Task<std::optional<Room>> BattleReports::Enter(std::string roomName, GDSessionCo
     co_return Room{Well512::MakeSeed(), std::move(reply.data.roomPlayers)};
 }
 
-Task<> BattleReports::InitializeRoom() {
-    auto reply = co_await Send(InGame_InitializeWave{});
-    // The battle doesn't need the game server, and later reports make up for a lost one.
-    if (reply.Ok() || reply.code == RpcCode::Canceled) co_return;
-    Log::Error("Init Wave Error: {}", reply.error);
-    GameErrorHandler::ShowInGameNetworkErrorAndIntro();
-}
-
+void BattleReports::InitializeWave() { Report("InitializeWave", InGame_InitializeWave{}, 1).Detach(); }
 void BattleReports::ClearWave(int wave) {
     Report("ClearWave", InGame_ClearWave{Reported(wave), Now(), GameSession::Current()->roomName}, wave).Detach();
 }
