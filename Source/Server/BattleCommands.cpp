@@ -509,8 +509,8 @@ Match Restore(Player& player, const GDInGame& battle, const std::string& room) {
     return match;
 }
 
-// Of a battle for two, a player may miss the end: their connection is lost, the team mate plays on without them, or the
-// servers restart. They are paid for the waves. Otherwise, the player gave up.
+// Of a battle for two, a player may miss the end: their connection is lost, their game is closed, the team mate plays
+// on without them, or the servers restart. They are paid for the waves. Otherwise, the player gave up.
 bool HasGivenUp(const InGame_Finish& command, const GDInGame& battle, const Match& match) {
     bool missedEnd = battle.playerIds.size() == MaxSeats && (match.isPlayedOut || command.isDisconnected);
     return IsUnfinished(command.context) && (!missedEnd || battle.currentWave == 0);

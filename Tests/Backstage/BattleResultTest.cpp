@@ -606,17 +606,46 @@ TEST_F(BattleResultTest, QuittingWarnsWhoeverPlaysOnAlone) {
     player.WaitFor(WarnsOfLostRewards);
 }
 
-TEST_F(BattleResultTest, TeamThatQuitsIsNotPaid) {
+// The first to quit leaves the battle to the partner, who is told that quitting now loses the rewards.
+TEST_F(BattleResultTest, OnlyWhoWasWarnedGivesUpTheRewards) {
     {
-        TestPlayer first(world), second(world, "second");
-        StartTogether(first, second);
+        TestPlayer last(world, "second");
+        {
+            TestPlayer first(world);
+            StartTogether(first, last);
+            first.Back();
+            first.Tap("SystemPopup/yesButton");
+        }
+        world.Run(1);
+        last.Back();
+        last.WaitFor(WarnsOfLostRewards);
+        last.Tap("SystemPopup/yesButton");
     }
     world.Run(20);
-    for (const char* name : {"first", "second"}) {
-        TestPlayer player(world, name);
-        world.Run(5);
-        EXPECT_FALSE(player.Sees("RewardResultPopup"));
-        ExpectRecord(player, 0, 0);
+    TestPlayer last(world, "second");
+    world.Run(5);
+    EXPECT_FALSE(last.Sees("RewardResultPopup"));
+    ExpectRecord(last, 0, 0);
+    TestPlayer first(world, {.waitsForLobby = false});
+    ExpectRewardsInLobby(first);
+    ExpectRecord(first, 1, Wave);
+}
+
+struct ClosedGame : TeamResultTest, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(WhileThePartner, ClosedGame, testing::Bool(),
+                         [](const auto& test) { return test.param ? "IsOffline" : "ClosesTheirs"; });
+
+TEST_P(ClosedGame, IsPaidForTheWaves) {
+    if (GetParam()) Cut(*guest);
+    world.Run(5);
+    for (TestPlayer* player : {host, guest}) player->CloseLid();  // Both games end without a word.
+    world.Run(20);
+    for (TestPlayer* player : {host, guest}) {
+        player->Restart();
+        ExpectRewardsInLobby(*player);
+        ExpectRecord(*player, 1, Wave);
+        ExpectQuietRestart(*player);
+        ExpectRecord(*player, 1, Wave);
     }
 }
 

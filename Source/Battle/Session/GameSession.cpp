@@ -64,7 +64,6 @@ void GameSession::Pump() {
 }
 
 void GameSession::OnEnd() {
-    if (Loop().Quitting() && IsRunning() && connected && IsFrozen()) Controller::InGame::SetLostBattle(roomName);
     over = true;
     runner.Reset();  // Its objects use the world while they despawn.
     world.Reset();
@@ -149,7 +148,6 @@ Task<ShutdownReason> GameSession::Start() {
         co_await WaitMatchingPlayers();
     }
     connected = true;
-    Controller::InGame::SetPlayedBattle(roomName);
     if (runner->Host() && !sessions) runner->SetVisible(false);
     co_return ShutdownReason::Ok;
 }
@@ -378,16 +376,15 @@ Task<> GameSession::TryShutdown() {
 // The player may close the game because it has frozen, before the outage is reported.
 bool GameSession::IsFrozen() const { return mode == SessionMode::Shared && runner->Silence() > RealSeconds(2); }
 
-void GameSession::PlayerQuits() {
+void GameSession::PlayerQuits(bool givesUpRewards) {
     const GameSession* session = Current();
     if (!session || !session->IsRunning() || session->IsReconnecting() || session->IsFrozen()) return;
-    Controller::InGame::SetQuitBattle(session->roomName);
+    Controller::InGame::SetQuitBattle(session->roomName, givesUpRewards);
 }
 
 void GameSession::Closed(ShutdownReason) {
     over = true;
     if (isTryShutdown || Loop().Quitting()) return;
-    if (connected) Controller::InGame::SetLostBattle(roomName);
     switch (GetGameState()) {
         case State::Connect:  // A rejoin retries and reports its own failure.
             if (isReconnect || !GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) break;

@@ -39,7 +39,8 @@ class GameSession final : public Object, public RunnerEvents {
     // matching and has left. Otherwise it tries to rejoin, or returns to the lobby with an error.
     static Task<> ReplaceSession();
     static Task<> TryShutdown();  // Ends the current session gracefully; does nothing if it is already ending.
-    static void PlayerQuits();    // Call it when the player closes the game by the menu.
+    // Call it when the player closes the game by the menu.
+    static void PlayerQuits(bool givesUpRewards);
 
     enum class State { Connect, Matching, Play, End };
     State GetGameState() const;

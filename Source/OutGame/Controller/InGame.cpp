@@ -19,7 +19,7 @@ namespace Controller {
 namespace {
 
 // Settings with a room.
-constexpr std::string_view PlayedBattle = "s_played_battle", LostBattle = "s_lost_battle", QuitBattle = "s_quit_battle";
+constexpr std::string_view QuitBattle = "s_quit_battle", GivenUpBattle = "s_given_up_battle";
 
 struct Launch {
     std::string flag;
@@ -69,14 +69,12 @@ Task<bool> InGame::Reconnect() {
     co_return back;
 }
 
-void InGame::SetPlayedBattle(const std::string& room) { Service<Preferences>().SetText(PlayedBattle, room); }
-void InGame::SetLostBattle(const std::string& room) { Service<Preferences>().SetText(LostBattle, room); }
-void InGame::SetQuitBattle(const std::string& room) { Service<Preferences>().SetText(QuitBattle, room); }
-
-void InGame::Rejoined() {
-    SetLostBattle({});
-    SetQuitBattle({});
+void InGame::SetQuitBattle(const std::string& room, bool givesUpRewards) {
+    Service<Preferences>().SetText(QuitBattle, room);
+    if (givesUpRewards) Service<Preferences>().SetText(GivenUpBattle, room);
 }
+
+void InGame::Rejoined() { SetQuitBattle({}, true); }
 
 Task<bool> InGame::TryReconnect() {
     constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
@@ -109,7 +107,7 @@ static InGame_Finish Abandoned(int wave) {
     return {.wave = wave,
             .context = {.remainingMonsterCount = -1},
             .roomName = room,
-            .isDisconnected = isIn(LostBattle) || !isIn(PlayedBattle),
+            .isDisconnected = !isIn(GivenUpBattle),
             .hasQuit = isIn(QuitBattle)};
 }
 

@@ -27,12 +27,10 @@ class InGame {
     // Joins a friend's room, and first moves the player to its wave group. A refusal shows a toast.
     static Task<bool> TryIntoRoom(std::string roomId, int waveGroup);
 
-    // These remember which battle was played on this device and how the player left it, until they have rejoined it.
-    // Who lost the connection and can't rejoin is paid for the waves, also after a restart of the game or on another
-    // device, which doesn't know how they left. Who quit gets no share in a partner's victory.
-    static void SetPlayedBattle(const std::string& room);
-    static void SetLostBattle(const std::string& room);
-    static void SetQuitBattle(const std::string& room);
+    // Remembers that the player quit the battle by the menu, until they have rejoined it. They get no share in a
+    // partner's victory. Whoever can't rejoin is paid for the waves, unless they have confirmed that they give these
+    // up.
+    static void SetQuitBattle(const std::string& room, bool givesUpRewards);
     static void Rejoined();
 
     // Abandons the battle that InGameRpcImpl::AlreadyGame reports as running. It always returns false.
