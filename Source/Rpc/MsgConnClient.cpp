@@ -94,7 +94,8 @@ void MsgConnClient::Dial() {
     ConnectAttempt attempt{++tries, std::move(url)};
     Log::Guard("a listener of OnPreconnect", [&] { OnPreconnect(attempt); });
     if (Is(State::Ended)) return;  // A listener ended the session.
-    socket = WebSocket::Connect(attempt.url, {.handshake = tuning.connectTimeoutOnce});
+    // A slow network needs more time, but a lost packet is replaced sooner by another attempt.
+    socket = WebSocket::Connect(attempt.url, {.handshake = tuning.connectTimeoutOnce * tries});
     socket->opened.Add({this, &MsgConnClient::OnOpened});
     socket->received.Add({this, &MsgConnClient::OnReceived});
     socket->failed.Add({this, &MsgConnClient::OnLost});

@@ -411,6 +411,14 @@ TEST_F(Connection, SilenceCausesRetriesAndThenATimeout) {
     EXPECT_EQ(Wait(call).code, RpcCode::Canceled);
 }
 
+// Opening an encrypted connection takes several round trips.
+TEST_F(Connection, WaitsLongerForASlowNetworkThanAtFirst) {
+    Service<Faults>().plan = [](ConnectionStep step, std::string_view) {
+        return Fault{.delay = RealSeconds(step == ConnectionStep::Connect ? 5 : 0)};
+    };
+    EXPECT_TRUE(Connect());
+}
+
 const std::vector<std::string> Encodings = {"", "x", "gx"};
 
 // Most messages stay intact, so that sessions live long. The others are mutated before or after encoding.
