@@ -404,7 +404,7 @@ class Storm {
         for (const auto& [role, player] : servers->game->Players()) Audit(player, accounts[role]);
     }
 
-    // A player who quits before the end isn't paid. A full disk loses a result that the server hasn't received yet.
+    // Quitting before the end can cost the rewards. A full disk loses a result that the server hasn't received yet.
     void NoteQuitBattle(const Participant& participant) {
         const InGameController* match = InGameController::Instance();
         bool isPlaying = GameSession::Current() && !(match && match->IsFinished());

@@ -74,7 +74,9 @@ void InGame::SetQuitBattle(const std::string& room, bool givesUpRewards) {
     if (givesUpRewards) Service<Preferences>().SetText(GivenUpBattle, room);
 }
 
-void InGame::Rejoined() { SetQuitBattle({}, true); }
+void InGame::Rejoined() {
+    for (std::string_view setting : {QuitBattle, GivenUpBattle}) Service<Preferences>().Delete(setting);
+}
 
 Task<bool> InGame::TryReconnect() {
     constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
