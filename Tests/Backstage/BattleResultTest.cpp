@@ -246,30 +246,6 @@ TEST_F(BattleResultTest, QuittingByTheMenuPaysNothing) {
     EXPECT_EQ(player.Role().GetItemCount(ItemType::Stamina), 25);
 }
 
-TEST_F(BattleResultTest, ClosingTheGameBeforeTheFirstWaveCostsNothing) {
-    TestPlayer player(world);
-    player.Do([] { MatchingHelper::PlayPractice(1); });
-    player.WaitForBattle();
-    world.Run(3);
-    ASSERT_EQ(player.Do([] { return WaveController::Instance()->GetWaveCnt(); }), 0);
-    ExpectQuietRestart(player);
-    ExpectRecord(player, 0, 0);
-    EXPECT_EQ(player.Role().GetItemCount(ItemType::Stamina), 30);
-}
-
-TEST_F(BattleResultTest, TeamThatIsCutOffBeforeTheFirstWaveIsNeitherChargedNorPaid) {
-    TestPlayer first(world), second(world, "second");
-    for (TestPlayer* player : {&first, &second}) player->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
-    for (TestPlayer* player : {&first, &second}) player->WaitForBattle();
-    for (TestPlayer* player : {&first, &second}) Cut(*player);
-    world.Run(20);
-    for (TestPlayer* player : {&first, &second}) {
-        ExpectQuietRestart(*player);
-        ExpectRecord(*player, 0, 0);
-        EXPECT_EQ(player->Role().GetItemCount(ItemType::Stamina), 30);
-    }
-}
-
 // The connection dies as soon as the server has received this command.
 struct NeverBegun : BattleResultTest, testing::WithParamInterface<const char*> {};
 INSTANTIATE_TEST_SUITE_P(After, NeverBegun, testing::Values("ingame_enter", "ingame_initializewave"));
@@ -290,11 +266,10 @@ TEST_P(NeverBegun, CostsNothingOrIsPlayed) {
     Reconnect(player);
     world.Run(10);
     if (player.Do([] { return InGameController::IsValid(); })) {
-        int wave = player.Do([] { return WaveController::Instance()->GetWaveCnt(); });
         player.Do(Lose);
         player.Tap("GameResultPopup/closeButton");
         player.WaitForLobby();
-        return ExpectRecord(player, 1, wave);
+        return ExpectRecord(player, 1, 1);
     }
     if (player.Sees("SystemPopup")) player.Tap("SystemPopup/okButton");
     player.WaitForLobby();

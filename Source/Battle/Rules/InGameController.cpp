@@ -118,6 +118,8 @@ Task<> InGameController::StartGame(bool isReconnect) {
         if (const auto* first = Table::ChallengeMonster::Get(WaveGroupTable().Id, 0)) {
             for (NetPlayer* player : players.GetNetPlayers()) player->StartChallengeBoss(first->Id, false);
         }
+        co_await BattleReports::InitializeRoom();
+        if (isReleased) throw Cancelled();  // The request failed immediately and ended the battle.
     }
     ReadyPlayers();
     co_await InitializePage(isReconnect);

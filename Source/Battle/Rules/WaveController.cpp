@@ -221,10 +221,7 @@ void WaveController::Frame() {
                 Match().Map().HideGate();
             Screens().Refresh();
         } else if (changed == &Wave && Wave > 0) {
-            if (Wave == 1) {
-                BattleReports::InitializeWave();
-                Screens().ShowEnemyCount();
-            }
+            if (Wave == 1) Screens().ShowEnemyCount();
             if (!IsBossWave()) Screens().HideWaveReward();
             Screens().WaveStarted(Wave, IsBossWave()).Detach();
             std::string_view music = IsBossWave() ? "boss" : WaveGroupTable().Id == 2 ? "hard" : "default";

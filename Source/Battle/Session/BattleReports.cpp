@@ -12,6 +12,7 @@
 #include "OutGame/BattleResults.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GDRoleHelper.h"
+#include "OutGame/GameErrorHandler.h"
 #include "OutGame/LoginController.h"
 
 namespace {
@@ -43,7 +44,14 @@ Task<std::optional<Room>> BattleReports::Enter(std::string roomName, GDSessionCo
     co_return Room{Well512::MakeSeed(), std::move(reply.data.roomPlayers)};
 }
 
-void BattleReports::InitializeWave() { Report("InitializeWave", InGame_InitializeWave{}, 1).Detach(); }
+Task<> BattleReports::InitializeRoom() {
+    auto reply = co_await Send(InGame_InitializeWave{});
+    // The battle doesn't need the game server, and later reports make up for a lost one.
+    if (reply.Ok() || reply.code == RpcCode::Canceled) co_return;
+    Log::Error("Init Wave Error: {}", reply.error);
+    GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+}
+
 void BattleReports::ClearWave(int wave) {
     Report("ClearWave", InGame_ClearWave{Reported(wave), Now(), GameSession::Current()->roomName}, wave).Detach();
 }

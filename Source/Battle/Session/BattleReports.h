@@ -9,8 +9,8 @@ class BattleReports {
   public:
     static Task<std::optional<Room>> Enter(std::string roomName, GDSessionConfig config,
                                            std::vector<std::string> playerIds);
-    static void InitializeWave();     // The first wave has started. Until then, leaving the battle costs nothing.
-    static void ClearWave(int wave);  // That later wave has started.
+    static Task<> InitializeRoom();   // The first wave is about to start.
+    static void ClearWave(int wave);  // That wave has started.
     static void KillWave(int wave);   // All monsters of that wave are dead.
     static void KillBoss(int monsterId);
     static void SetLiveQuest(int configId);
