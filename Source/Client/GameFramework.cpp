@@ -77,7 +77,7 @@ static void AskToQuit() {
     const bool isWarned = WouldLoseRewards();
     SystemPopup::YesNo(isWarned ? "popup_battle_quit" : "popup_system_quit", [=] {
         if (!isWarned && WouldLoseRewards()) return AskToQuit();  // The team mate has left since the question.
-        GameSession::PlayerQuits(isWarned);
+        GameSession::PlayerQuits();
         Loop().Quit();
     });
 }

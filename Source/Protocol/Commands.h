@@ -210,7 +210,7 @@ struct InGame_Finish {  // A repeat gets the first one's reply.
     bool isClear = false, isMasterClient = false;
     GDInGameResultContext context;
     std::string roomName;         // As in InGame_ClearWave.
-    bool isDisconnected = false;  // An outage or a closed game has ended the battle; the player hasn't given it up.
+    bool isDisconnected = false;  // The player left by an outage or by closing the game, not by the menu.
     bool hasQuit = false;         // The player left the running battle by the menu.
 };
 struct InGame_ClaimBonusReward {

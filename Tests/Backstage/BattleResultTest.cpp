@@ -581,29 +581,23 @@ TEST_F(BattleResultTest, QuittingWarnsWhoeverPlaysOnAlone) {
     player.WaitFor(WarnsOfLostRewards);
 }
 
-// The first to quit leaves the battle to the partner, who is told that quitting now loses the rewards.
-TEST_F(BattleResultTest, OnlyWhoWasWarnedGivesUpTheRewards) {
+TEST_F(BattleResultTest, TeamThatQuitsByTheMenuIsNotPaid) {
     {
-        TestPlayer last(world, "second");
-        {
-            TestPlayer first(world);
-            StartTogether(first, last);
-            first.Back();
-            first.Tap("SystemPopup/yesButton");
+        TestPlayer first(world), second(world, "second");
+        StartTogether(first, second);
+        for (TestPlayer* player : {&first, &second}) {
+            player->Back();
+            player->Tap("SystemPopup/yesButton");
+            world.Run(1);
         }
-        world.Run(1);
-        last.Back();
-        last.WaitFor(WarnsOfLostRewards);
-        last.Tap("SystemPopup/yesButton");
     }
     world.Run(20);
-    TestPlayer last(world, "second");
-    world.Run(5);
-    EXPECT_FALSE(last.Sees("RewardResultPopup"));
-    ExpectRecord(last, 0, 0);
-    TestPlayer first(world, {.waitsForLobby = false});
-    ExpectRewardsInLobby(first);
-    ExpectRecord(first, 1, Wave);
+    for (const char* name : {"first", "second"}) {
+        TestPlayer player(world, name);
+        world.Run(5);
+        EXPECT_FALSE(player.Sees("RewardResultPopup"));
+        ExpectRecord(player, 0, 0);
+    }
 }
 
 struct ClosedGame : TeamResultTest, testing::WithParamInterface<bool> {};

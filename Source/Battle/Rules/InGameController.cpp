@@ -97,7 +97,7 @@ Task<> InGameController::Run(bool isReconnect) {
         co_await Until([] { return ClientSession::IsRunning() && ClientSession::IsInitialized(); });
         co_await StartGame(isReconnect);
         if (isReconnect) {
-            Controller::InGame::Rejoined();
+            Controller::InGame::SetQuitBattle({});
             Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
         }
         GrantNewbeePoint();

@@ -376,10 +376,10 @@ Task<> GameSession::TryShutdown() {
 // The player may close the game because it has frozen, before the outage is reported.
 bool GameSession::IsFrozen() const { return mode == SessionMode::Shared && runner->Silence() > RealSeconds(2); }
 
-void GameSession::PlayerQuits(bool givesUpRewards) {
+void GameSession::PlayerQuits() {
     const GameSession* session = Current();
     if (!session || !session->IsRunning() || session->IsReconnecting() || session->IsFrozen()) return;
-    Controller::InGame::SetQuitBattle(session->roomName, givesUpRewards);
+    Controller::InGame::SetQuitBattle(session->roomName);
 }
 
 void GameSession::Closed(ShutdownReason) {

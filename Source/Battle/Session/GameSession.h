@@ -39,8 +39,7 @@ class GameSession final : public Object, public RunnerEvents {
     // matching and has left. Otherwise it tries to rejoin, or returns to the lobby with an error.
     static Task<> ReplaceSession();
     static Task<> TryShutdown();  // Ends the current session gracefully; does nothing if it is already ending.
-    // Call it when the player closes the game by the menu.
-    static void PlayerQuits(bool givesUpRewards);
+    static void PlayerQuits();    // Call it when the player closes the game by the menu.
 
     enum class State { Connect, Matching, Play, End };
     State GetGameState() const;

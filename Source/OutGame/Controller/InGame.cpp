@@ -18,8 +18,7 @@ namespace Controller {
 
 namespace {
 
-// Settings with a room.
-constexpr std::string_view QuitBattle = "s_quit_battle", GivenUpBattle = "s_given_up_battle";
+constexpr std::string_view QuitBattle = "s_quit_battle";  // Its room.
 
 struct Launch {
     std::string flag;
@@ -69,14 +68,7 @@ Task<bool> InGame::Reconnect() {
     co_return back;
 }
 
-void InGame::SetQuitBattle(const std::string& room, bool givesUpRewards) {
-    Service<Preferences>().SetText(QuitBattle, room);
-    if (givesUpRewards) Service<Preferences>().SetText(GivenUpBattle, room);
-}
-
-void InGame::Rejoined() {
-    for (std::string_view setting : {QuitBattle, GivenUpBattle}) Service<Preferences>().Delete(setting);
-}
+void InGame::SetQuitBattle(const std::string& room) { Service<Preferences>().SetText(QuitBattle, room); }
 
 Task<bool> InGame::TryReconnect() {
     constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
@@ -103,14 +95,12 @@ Task<bool> InGame::TryReconnect() {
 
 static InGame_Finish Abandoned(int wave) {
     const std::string& room = OutGameClient::Role().enteredRoomId;
-    auto isIn = [&](std::string_view setting) {
-        return !room.empty() && Service<Preferences>().GetText(setting) == room;
-    };
+    const bool hasQuit = !room.empty() && Service<Preferences>().GetText(QuitBattle) == room;
     return {.wave = wave,
             .context = {.remainingMonsterCount = -1},
             .roomName = room,
-            .isDisconnected = !isIn(GivenUpBattle),
-            .hasQuit = isIn(QuitBattle)};
+            .isDisconnected = !hasQuit,
+            .hasQuit = hasQuit};
 }
 
 // Closes a battle that the server still considers running.

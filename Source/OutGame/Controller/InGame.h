@@ -27,11 +27,9 @@ class InGame {
     // Joins a friend's room, and first moves the player to its wave group. A refusal shows a toast.
     static Task<bool> TryIntoRoom(std::string roomId, int waveGroup);
 
-    // Remembers that the player quit the battle by the menu, until they have rejoined it. They get no share in a
-    // partner's victory. Whoever can't rejoin is paid for the waves, unless they have confirmed that they give these
-    // up.
-    static void SetQuitBattle(const std::string& room, bool givesUpRewards);
-    static void Rejoined();
+    // Remembers that the player quit this battle by the menu, until they rejoin it. Anybody else who can't rejoin a
+    // battle for two is paid for its waves, and gets a share in a partner's victory.
+    static void SetQuitBattle(const std::string& room);
 
     // Abandons the battle that InGameRpcImpl::AlreadyGame reports as running. It always returns false.
     static Task<bool> CloseReconnect();
