@@ -1,10 +1,12 @@
 // Rewards whose reply is slow: the player may want to leave the lobby before it arrives.
 #include <gtest/gtest.h>
 
+#include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
 #include "OutGame/Controller/Shop.h"
 #include "Platform/DesktopSdk.h"
 #include "Protocol/GDRole.h"
+#include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -42,6 +44,17 @@ TEST_F(LateRewardTest, NoPaymentBeginsOutsideTheLobby) {
     BuyAndLeave(Diamonds);
     player.WaitForLobby();
     EXPECT_EQ(world.Warnings().find("BuyProduct"), std::string::npos) << world.Warnings();
+}
+
+TEST_F(LateRewardTest, InputIsFreeAgainIfTheServerNeverAnswers) {
+    player.Tap("menuButton");
+    player.Tap("LobbyMenuPopup/邮件");
+    player.WaitFor("MaillItemView/领取");
+    world.OnServer([](GameServer&) { Service<Faults>().diskIsFull = true; });  // It answers only what it has saved.
+    player.Tap("MaillItemView/领取");
+    world.Run(35);
+    player.Back();
+    player.WaitUntilGone("MailPopup");
 }
 
 struct SlowClaim {

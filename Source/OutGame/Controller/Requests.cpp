@@ -24,7 +24,6 @@ struct RunningRequests {
 }  // namespace
 
 std::optional<Subscription> BeginRequest(std::string request) {
-    constexpr RealSeconds LongWait{30};
     auto& [all, last] = Service<RunningRequests>();
     for (const auto& [id, one] : all)
         if (one.request == request && Loop().RealTime() > one.since + LongWait) return std::nullopt;

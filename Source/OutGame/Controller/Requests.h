@@ -26,8 +26,10 @@ class Balances {
     std::vector<std::pair<int, int>> counts;  // By item.
 };
 
-// Registers a request until the result is destroyed. Empty if the same request has been without an answer for so long
-// that the player has tapped again: the server may still run the first one, and must not charge for it twice.
+constexpr RealSeconds LongWait{30};  // A lost connection is noticed sooner.
+
+// Registers a request until the result is destroyed. Empty if the same request has been without an answer for LongWait,
+// and the player has tapped again: the server may still run the first one, and must not charge for it twice.
 std::optional<Subscription> BeginRequest(std::string request);
 
 template <class Command>
@@ -50,11 +52,19 @@ Task<bool> Succeeds(Command command, OnRefusal policy = OnRefusal::Toast) {
     co_return (co_await Request(std::move(command), policy)).has_value();
 }
 
+// Blocks input until the server has answered, but not for longer than LongWait, because it may never do so.
+template <class T>
+Task<T> BlockUntilAnswered(Task<T> request) {
+    const RealSeconds limit = Loop().RealTime() + LongWait;
+    co_await Blocker::Block(Until([&] { return request.Finished() || Loop().RealTime() >= limit; }));
+    co_return co_await std::move(request);
+}
+
 // For a command whose reply has rewards to show. Input is blocked until it arrives: it may be slow, and a player who
 // had started a battle meanwhile would never see them.
 template <class Command>
 Task<std::optional<typename Command::Reply>> RequestRewards(Command command, OnRefusal policy = OnRefusal::Toast) {
-    return Blocker::Block(Request(std::move(command), policy));
+    return BlockUntilAnswered(Request(std::move(command), policy));
 }
 
 // Claims the rewards of these table cells, and waits until the player has closed their popups.

@@ -218,7 +218,7 @@ Task<bool> Shop::BuyDailyReset(bool isAds) {
         ShowError(EErrorCode::SHOP_FAILED_WATCHING_ADS);
         co_return false;
     }
-    if (!co_await Blocker::Block(Succeeds(Shop_DailyShopReset{isAds}))) co_return false;
+    if (!co_await BlockUntilAnswered(Succeeds(Shop_DailyShopReset{isAds}))) co_return false;
     OutGameClient::Role().ResetDailyShop();
     co_return true;
 }

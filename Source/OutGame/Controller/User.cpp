@@ -127,7 +127,7 @@ Task<bool> User::SkipTutorial() {
 Task<bool> User::BuyStamina(bool isPaid) {
     if (!isPaid && !co_await WatchVideo(SAdvertPlacement::Stamina)) co_return false;
     // The price rises with the purchase, so the next one must not begin before the reply.
-    if (!co_await Blocker::Block(Succeeds(Role_BuyStamina{isPaid}))) co_return false;
+    if (!co_await BlockUntilAnswered(Succeeds(Role_BuyStamina{isPaid}))) co_return false;
     const auto& config = Table::StaminaConfig::Get();
     FixedReward stamina{ItemType::Stamina, 0, isPaid ? config.PaidStaminaGiveCount : config.AdsStaminaGiveCount};
     co_await RewardController::ShowRewardSingle({stamina});
