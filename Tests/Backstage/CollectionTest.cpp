@@ -231,11 +231,6 @@ TEST_F(CollectionTest, TabsShowRepliesThatArriveAfterTheirPopupHasClosed) {
     EXPECT_EQ(player.Text("UnitTabView/ownedRoot/levelText"), "Lv.3");
     EXPECT_FALSE(player.Sees("unitLevelUp"));
 
-    OpenUnit(Queen);
-    TapAndLeaveBeforeTheReply("UnitInformationPopup", "buyButton");
-    CloseReveal<GiveMythicalUnitParam>();
-    EXPECT_EQ(Section("ownedRoot"), (Ids{Squirrel, Queen}));
-
     player.Tap("LobbyTabMenuView/遗物");
     player.Tap("RelicTabView/ownedRoot/RelicItemView");
     TapAndLeaveBeforeTheReply("RelicInformationPopup", "upgradeButton");

@@ -68,8 +68,10 @@ class SlowClaimTest : public testing::TestWithParam<SlowClaim> {
 
     void HurryIntoABattle() {
         auto targets = player.Tappable();
-        auto solo = std::ranges::find_if(targets, [](const auto& target) { return target.contains("customButton"); });
-        if (solo != targets.end()) return player.Tap(*solo);
+        for (const char* wanted : {"customButton", "tabButtons#2"}) {  // A battle, or the tab that offers it.
+            auto found = std::ranges::find_if(targets, [=](const auto& target) { return target.contains(wanted); });
+            if (found != targets.end()) return player.Tap(*found);
+        }
         if (auto screens = player.OpenScreens(); !screens.empty() && screens.back() != "LobbyPage") player.Back();
         world.Run(0.5);
     }
@@ -82,11 +84,18 @@ TEST_P(SlowClaimTest, ShowsItsRewardsBeforeAnotherBattle) {
         role.totalIAPCount = 1;
         role.isFirstPurchaseRewarded = false;
     });
+    player.SetItemCount(ItemType::Diamond, 10'000);
     const auto& taps = GetParam().taps;
-    for (size_t i = 0; i + 1 < taps.size(); ++i) player.Tap(taps[i]);
+    for (size_t i = 0; i + 1 < taps.size(); ++i) {
+        player.Tap(taps[i]);
+        world.Run(0.5);
+    }
     player.SetFault({.delay = RealSeconds(1.5)});
     player.Tap(taps.back());
-    auto isShown = [&] { return player.Sees("RewardResultPopup") || player.Sees("GiveMythicalUnitPopup"); };
+    auto isShown = [&] {
+        const char* const reveals[] = {"RewardResultPopup", "GiveMythicalUnitPopup", "GiveSkinPopup"};
+        return std::ranges::any_of(reveals, [&](const char* reveal) { return player.Sees(reveal); });
+    };
     world.RunUntil([&] { return isShown() || player.Sees("GamePage") || (HurryIntoABattle(), false); });
     world.Run(2);
     EXPECT_TRUE(isShown());
@@ -99,6 +108,10 @@ const SlowClaim SlowClaims[] = {
     {"Achievements", {"questButton", "QuestPopup/成就", "completeAllButton"}},
     {"Mail", {"menuButton", "LobbyMenuPopup/邮件", "MaillItemView/领取"}},
     {"FirstPurchase", {"firstPurchaseButton", "FirstPurchasePopup/getButton"}},
+    {"MythUnit", {"LobbyTabMenuView/伙伴", "notOwnCards/UnitItemView", "UnitInformationPopup/buyButton"}},
+    {"Skin",
+     {"LobbyTabMenuView/伙伴", "UnitTabView/拳击袋鼠", "UnitInformationPopup/skinButton",
+      "SkinChangePopup/SkinItemView#1", "SkinChangePopup/buyButton", "SkinBuyCheckPopup/buyButton"}},
 };
 INSTANTIATE_TEST_SUITE_P(, SlowClaimTest, testing::ValuesIn(SlowClaims),
                          [](const auto& test) { return test.param.name; });

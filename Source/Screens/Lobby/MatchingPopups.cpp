@@ -131,7 +131,7 @@ class MatchingStartUser final : public View<MatchingStartUserParam> {
         if (Data.userType == None) Data.OnInvite();
         if (Data.userType != Waiting) co_return;
         const Table::InviteReward& row = *Data.tableData;
-        if (!co_await Controller::Succeeds(Role_ClaimInviteReward{row.Id})) co_return;
+        if (!co_await Controller::RequestRewards(Role_ClaimInviteReward{row.Id})) co_return;
         anim.Play("InviteUsersMatchStart@Get");
         SoundController::Play("outgame_quest_thumb", {.Volume = 0.5f});
         co_await CurrencyEffect::Fly(row.Reward_1.GetFixedReward());
