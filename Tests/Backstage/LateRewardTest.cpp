@@ -46,17 +46,6 @@ TEST_F(LateRewardTest, NoPaymentBeginsOutsideTheLobby) {
     EXPECT_EQ(world.Warnings().find("BuyProduct"), std::string::npos) << world.Warnings();
 }
 
-TEST_F(LateRewardTest, InputIsFreeAgainIfTheServerNeverAnswers) {
-    player.Tap("menuButton");
-    player.Tap("LobbyMenuPopup/邮件");
-    player.WaitFor("MaillItemView/领取");
-    world.OnServer([](GameServer&) { Service<Faults>().diskIsFull = true; });  // It answers only what it has saved.
-    player.Tap("MaillItemView/领取");
-    world.Run(35);
-    player.Back();
-    player.WaitUntilGone("MailPopup");
-}
-
 struct SlowClaim {
     const char* name;
     std::vector<std::string> taps;  // The last one claims.
@@ -66,6 +55,22 @@ class SlowClaimTest : public testing::TestWithParam<SlowClaim> {
     TestWorld world;
     TestPlayer player{world};
 
+    void OpenItsScreen() {
+        player.EditRole([](GDRole& role) {
+            role.dailyQuest.point = 40;
+            role.dailyQuest.questBoxList.clear();
+            role.wavePass.wavePassLevel = 4;
+            role.dailyShop = {{2005, 20, ItemType::MythPoint, 0, 3}};
+            role.totalIAPCount = 1;
+            role.isFirstPurchaseRewarded = false;
+        });
+        for (int currency : {ItemType::Gold, ItemType::Diamond}) player.SetItemCount(currency, 10'000);
+        const auto& taps = GetParam().taps;
+        for (size_t i = 0; i + 1 < taps.size(); ++i) {
+            player.Tap(taps[i]);
+            world.Run(0.5);
+        }
+    }
     void HurryIntoABattle() {
         auto targets = player.Tappable();
         for (const char* wanted : {"customButton", "tabButtons#2"}) {  // A battle, or the tab that offers it.
@@ -78,20 +83,9 @@ class SlowClaimTest : public testing::TestWithParam<SlowClaim> {
 };
 
 TEST_P(SlowClaimTest, ShowsItsRewardsBeforeAnotherBattle) {
-    player.EditRole([](GDRole& role) {
-        role.dailyQuest.point = 40;
-        role.dailyQuest.questBoxList.clear();
-        role.totalIAPCount = 1;
-        role.isFirstPurchaseRewarded = false;
-    });
-    player.SetItemCount(ItemType::Diamond, 10'000);
-    const auto& taps = GetParam().taps;
-    for (size_t i = 0; i + 1 < taps.size(); ++i) {
-        player.Tap(taps[i]);
-        world.Run(0.5);
-    }
+    OpenItsScreen();
     player.SetFault({.delay = RealSeconds(1.5)});
-    player.Tap(taps.back());
+    player.Tap(GetParam().taps.back());
     auto isShown = [&] {
         const char* const reveals[] = {"RewardResultPopup", "GiveMythicalUnitPopup", "GiveSkinPopup"};
         return std::ranges::any_of(reveals, [&](const char* reveal) { return player.Sees(reveal); });
@@ -102,12 +96,22 @@ TEST_P(SlowClaimTest, ShowsItsRewardsBeforeAnotherBattle) {
     EXPECT_FALSE(player.Sees("GamePage"));
 }
 
+TEST_P(SlowClaimTest, FreesInputIfTheServerNeverAnswers) {
+    OpenItsScreen();
+    world.OnServer([](GameServer&) { Service<Faults>().diskIsFull = true; });  // It answers only what it has saved.
+    player.Tap(GetParam().taps.back());
+    world.Run(35);
+    EXPECT_FALSE(player.Tappable().empty());
+}
+
 const SlowClaim SlowClaims[] = {
     {"WaveRoad", {"WaveRoadRewardView/rewardButton"}},
     {"QuestBox", {"questButton", "DailyQuestBoxItemView/box"}},
     {"Achievements", {"questButton", "QuestPopup/成就", "completeAllButton"}},
     {"Mail", {"menuButton", "LobbyMenuPopup/邮件", "MaillItemView/领取"}},
     {"FirstPurchase", {"firstPurchaseButton", "FirstPurchasePopup/getButton"}},
+    {"Pass", {"passButton", "WavePassItemView/freeButton"}},
+    {"ShopItem", {"LobbyTabMenuView/商店", "dailyProductViews/buyButton", "BuyCheckPopup/buttonView"}},
     {"MythUnit", {"LobbyTabMenuView/伙伴", "notOwnCards/UnitItemView", "UnitInformationPopup/buyButton"}},
     {"Skin",
      {"LobbyTabMenuView/伙伴", "UnitTabView/拳击袋鼠", "UnitInformationPopup/skinButton",

@@ -11,6 +11,7 @@
 #include "Platform/DesktopSdk.h"
 #include "Protocol/MailCategory.h"
 #include "Screens/Social/PolicyPopups.h"
+#include "Server/GameServer.h"
 #include "Server/Player.h"
 #include "Support/TestPlayer.h"
 
@@ -121,6 +122,15 @@ TEST_F(QuestTest, ClaimLostWithTheConnectionSaysSoAndCanBeRepeated) {
     player.WaitUntilGone("WaitNetworkPopup");
     player.Tap("DailyQuestItemView/claimButton");
     WaitForText("pointText", "10");
+}
+
+TEST_F(QuestTest, ClaimThatIsNeverAnsweredFreesInput) {
+    player.EditRole([](GDRole& role) { role.dailyQuest.questList = {{EQuest::Login, 1}}; });
+    player.Tap("questButton");
+    world.OnServer([](GameServer&) { Service<Faults>().diskIsFull = true; });
+    player.Tap("DailyQuestItemView/claimButton");
+    world.Run(35);
+    EXPECT_FALSE(player.Tappable().empty());
 }
 
 TEST_F(QuestTest, OpenPopupRenewsAtMidnight) {

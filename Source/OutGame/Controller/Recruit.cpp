@@ -21,7 +21,7 @@ static void NoteOwnedMyths() {
 
 Task<std::optional<RecruitDays>> Recruit::RecruitNew(int count) {
     NoteOwnedMyths();
-    auto reply = co_await Request(Unit_Recruit{count});
+    auto reply = co_await RequestRewards(Unit_Recruit{count});
     if (!reply) co_return std::nullopt;
     RecruitDays days;
     for (const auto& runners : reply->reward) {

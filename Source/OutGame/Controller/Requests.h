@@ -54,9 +54,9 @@ Task<bool> Succeeds(Command command, OnRefusal policy = OnRefusal::Toast) {
 
 // Blocks input until the server has answered, but not for longer than LongWait, because it may never do so.
 template <class T>
-Task<T> BlockUntilAnswered(Task<T> request) {
+Task<T> BlockUntilAnswered(Task<T> request, bool isTransparent = true) {
     const RealSeconds limit = Loop().RealTime() + LongWait;
-    co_await Blocker::Block(Until([&] { return request.Finished() || Loop().RealTime() >= limit; }));
+    co_await Blocker::Block(Until([&] { return request.Finished() || Loop().RealTime() >= limit; }), isTransparent);
     co_return co_await std::move(request);
 }
 

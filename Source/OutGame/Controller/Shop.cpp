@@ -41,7 +41,7 @@ Task<bool> BuyDefault(const Table::ShopProduct& product) {
     Shop_BuyProduct purchase{product.Id};
     if (const auto* slot = OutGameClient::Role().GetDailyProduct(product.Id)) purchase.slot = *slot;
     if (product.PayType == EShopProductPayType::Ads && !co_await WatchVideo(PlacementOf(product))) co_return false;
-    auto reply = co_await Request(std::move(purchase));
+    auto reply = co_await BlockUntilAnswered(Request(std::move(purchase)), false);
     if (reply) PresentGoods(product.Id, *reply);
     co_return reply.has_value();
 }
@@ -198,7 +198,7 @@ Task<bool> Buy(int productId) {
         const auto* product = Table::ShopProduct::Get(productId);
         if (!product) throw std::runtime_error(fmt::format("no product {}", productId));
         if (product->PayType == EShopProductPayType::IAP) co_return co_await BuyIAP(productId);
-        co_return co_await Blocker::Block(BuyDefault(*product), false);
+        co_return co_await BuyDefault(*product);
     } catch (const std::exception& error) {
         Log::Error("BuyProduct error: {}", error.what());
         co_return false;

@@ -6,7 +6,7 @@ namespace Controller {
 
 Task<bool> WavePass::GiveWavePassReward() {
     constexpr int Free = 1, Paid = 2;
-    auto reply = co_await Request(WavePass_Reward{});
+    auto reply = co_await RequestRewards(WavePass_Reward{});
     if (!reply) co_return false;
     std::vector<Reward> claimed;
     for (const auto& [level, track] : reply->configId) {

@@ -6,7 +6,6 @@
 #include "Framework/SoundController.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/TimerInstance.h"
-#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/GaugeView.h"
 #include "Framework/Ui/LoopScrollView.h"
@@ -179,8 +178,7 @@ class WavePassPage final : public Page<WavePassParam> {
     }
 
     Task<> Claim() {
-        // Every level has a button for the same claim, so input is blocked until the reply.
-        if (!co_await showing.During(Blocker::Block(Controller::WavePass::GiveWavePassReward()))) co_return;
+        if (!co_await showing.During(Controller::WavePass::GiveWavePassReward())) co_return;
         SoundController::Play(RewardSound);
         Redraw();
     }

@@ -2,7 +2,7 @@
 
 #include "Data/ShortTexts.h"
 #include "Framework/SoundController.h"
-#include "Framework/Ui/Blocker.h"
+#include "OutGame/Controller/Requests.h"
 #include "Screens/Common/CurrencyEffect.h"
 
 REGISTER_COMPONENT(ClaimRow);
@@ -11,8 +11,7 @@ namespace {
 
 constexpr float Volume = 0.5f;
 
-Task<> Run(ClaimRow::Steps steps) {
-    if (!co_await steps.request()) co_return;
+Task<> Present(ClaimRow::Steps steps) {
     if (steps.present) co_await steps.present();
     steps.redraw();
 }
@@ -42,7 +41,8 @@ void ClaimRow::Draw(const Content& content) {
 }
 
 Task<> ClaimRow::Claim(ClaimState state, Steps steps) {
-    if (state == ClaimState::Ready) co_await Blocker::Block(Run(std::move(steps)));
+    if (state != ClaimState::Ready) co_return;
+    if (co_await Controller::BlockUntilAnswered(steps.request())) co_await Blocker::Block(Present(std::move(steps)));
 }
 
 void ClaimRow::PlayCompleted() {

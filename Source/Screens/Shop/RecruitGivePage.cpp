@@ -11,7 +11,6 @@
 #include "Framework/RoutineHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
-#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Recruit.h"
 #include "OutGame/Controller/Reddot.h"
@@ -201,8 +200,7 @@ Task<> RecruitGivePage::BeginAgain() {
 }
 
 Task<> RecruitGivePage::OnBuyRecruit(int count) {
-    // Blocking keeps the player from leaving, or buying again, before the rewards are known.
-    auto days = co_await showing.During(Blocker::Block(Controller::Recruit::RecruitNew(count)));
+    auto days = co_await showing.During(Controller::Recruit::RecruitNew(count));
     if (!days || days->empty()) co_return;
     if (giveRewards.empty()) mythsBefore = Service<DataHelper>().OwnMythRole;
     Data = {.DayFixedRewards = std::move(*days)};
