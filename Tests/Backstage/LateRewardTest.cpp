@@ -46,6 +46,24 @@ TEST_F(LateRewardTest, NoPaymentBeginsOutsideTheLobby) {
     EXPECT_EQ(world.Warnings().find("BuyProduct"), std::string::npos) << world.Warnings();
 }
 
+TEST_F(LateRewardTest, GoodsMayArriveWhileNobodyIsLoggedIn) {
+    constexpr int Diamonds = 6001, MoreDiamonds = 6002;
+    player.Do([] {
+        Settings<DesktopSdkSettings>().answers["show-pay-dialog"] = {DesktopAnswer::Silent};
+        Controller::Shop::BuyProduct(Diamonds).Detach();
+    });
+    world.Run(1);
+    player.EditRole([](GDRole& role) { role.orderList = {{MoreDiamonds}}; });
+    player.SetFault({.delay = RealSeconds(0.5)});
+    player.Do([] {
+        Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Ok, 5};
+        Controller::Shop::CompansateOrder();
+        GameSceneManager::ChangeScene(GameSceneType::IntroScene);
+    });
+    world.Run(3);
+    EXPECT_EQ(world.Warnings().find("unawaited task"), std::string::npos) << world.Warnings();
+}
+
 struct SlowClaim {
     const char* name;
     std::vector<std::string> taps;  // The last one claims.

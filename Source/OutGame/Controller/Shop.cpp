@@ -167,7 +167,8 @@ Task<bool> RequestGoods(int productId) {
 
 // No screen waits for these goods, so those that still offer them must be redrawn.
 Task<> DeliverLate(int productId) {
-    if (co_await RequestGoods(productId)) EventManager::emit(GlobalSignal::Event_Data_Refresh);
+    const bool isDelivered = co_await RequestGoods(productId);
+    if (isDelivered && OutGameClient::IsLoggedIn()) EventManager::emit(GlobalSignal::Event_Data_Refresh);
 }
 
 Task<> DeliverInLobby(int productId) {
