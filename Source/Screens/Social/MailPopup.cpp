@@ -289,18 +289,18 @@ class MailPopup final : public Page<MailParam> {
 
     void HandleShowDetail(const RMailUserMail& mail) {
         if (mail.category == MailCategory)
-            Open(MailDetailParam{mail, {this, &MailPopup::Reload}}).Detach();
+            Open(MailDetailParam{mail, {this, &MailPopup::Redraw}}).Detach();
         else
-            Open(NoticeParam{mail, {this, &MailPopup::Reload}}).Detach();
+            Open(NoticeParam{mail, {this, &MailPopup::Redraw}}).Detach();
     }
 
     Task<> HandleClickCheck(int64_t mailId) {
-        if (co_await Mail::Receive(mailId)) Reload();
+        if (co_await Mail::Receive(mailId)) Redraw();
     }
 
     Task<> OnClickReceiveAll() {
         if (Any(Category(), &RMailUserMail::CanReceiveMail)) co_await Mail::ReceiveAll(Category());
-        Reload();
+        Redraw();
     }
 
     Task<> OnClickDeleteAll() {
