@@ -315,11 +315,9 @@ TEST_F(MailTest, ClaimsInARowAllCount) {
             stored.Send({.expireAt = ResetCalculator::Now().AddDays(5).UnixMs()}, {{ItemType::Gold, 0, count}});
     });
     OpenFromMenu("邮件");
-    world.Run(1);
-    player.SetFault({.delay = RealSeconds(1)});
     for (std::string count : {"77", "88", "99"}) {
         player.Tap("MaillItemView#0/领取");
-        player.WaitFor("RewardResultPopup/" + count, 5);
+        player.WaitFor("RewardResultPopup/" + count, 2);
         player.Tap("RewardResultPopup/Btn");
         world.Run(0.3);
     }

@@ -289,18 +289,18 @@ class MailPopup final : public Page<MailParam> {
 
     void HandleShowDetail(const RMailUserMail& mail) {
         if (mail.category == MailCategory)
-            Open(MailDetailParam{mail, {this, &MailPopup::Redraw}}).Detach();
+            Open(MailDetailParam{mail, {this, &MailPopup::Reload}}).Detach();
         else
-            Open(NoticeParam{mail, {this, &MailPopup::Redraw}}).Detach();
+            Open(NoticeParam{mail, {this, &MailPopup::Reload}}).Detach();
     }
 
     Task<> HandleClickCheck(int64_t mailId) {
-        if (co_await Mail::Receive(mailId)) Redraw();
+        if (co_await Mail::Receive(mailId)) Reload();
     }
 
     Task<> OnClickReceiveAll() {
         if (Any(Category(), &RMailUserMail::CanReceiveMail)) co_await Mail::ReceiveAll(Category());
-        Redraw();
+        Reload();
     }
 
     Task<> OnClickDeleteAll() {
