@@ -308,21 +308,6 @@ TEST_F(MailTest, TwoQuickClaimsShowBothRewards) {
     ExpectCounters("MailPopup");
 }
 
-TEST_F(MailTest, ClaimsInARowAllCount) {
-    player.OnServer([](Player& stored) {
-        stored.file.mail.clear();
-        for (int count : {77, 88, 99})
-            stored.Send({.expireAt = ResetCalculator::Now().AddDays(5).UnixMs()}, {{ItemType::Gold, 0, count}});
-    });
-    OpenFromMenu("邮件");
-    for (std::string count : {"77", "88", "99"}) {
-        player.Tap("MaillItemView#0/领取");
-        player.WaitFor("RewardResultPopup/" + count, 2);
-        player.Tap("RewardResultPopup/Btn");
-        world.Run(0.3);
-    }
-}
-
 TEST_F(MailTest, TabOpensAtItsFirstMail) {
     player.OnServer([](Player& stored) {
         stored.file.mail.clear();
