@@ -12,7 +12,7 @@ class LoginController {
     static void RestartWait();                   // A person has answered an error, so the start counts from now.
     static void HandleErrorCode(int code);       // Starts a re-login if the code means a lost session.
     static Task<bool> IsPingOk(int timeoutSec);  // True if the server answers, or a re-login succeeds, in time.
-    static Task<> WaitForServer();               // Until it answers. Takes all input, and shows a longer wait.
+    static Task<> WaitForServer();               // Blocks input until it answers, and shows a longer wait.
 
     // The listeners are removed while the game is in the background. A close during that time is handled on return.
     static void AddListeners();

@@ -231,6 +231,15 @@ TEST_F(CollectionTest, TabsShowRepliesThatArriveAfterTheirPopupHasClosed) {
     EXPECT_EQ(player.Text("UnitTabView/ownedRoot/levelText"), "Lv.3");
     EXPECT_FALSE(player.Sees("unitLevelUp"));
 
+    OpenUnit(Queen);
+    world.Run(0.5);
+    player.SetFault({.delay = RealSeconds(1.5)});
+    player.Tap("UnitInformationPopup/buyButton");
+    player.Do([] { CanvasRoot::Popups().GetCurrent()->Hide(); });  // A purchase blocks taps until the reply.
+    player.SetFault({});
+    CloseReveal<GiveMythicalUnitParam>();
+    EXPECT_EQ(Section("ownedRoot"), (Ids{Squirrel, Queen}));
+
     player.Tap("LobbyTabMenuView/遗物");
     player.Tap("RelicTabView/ownedRoot/RelicItemView");
     TapAndLeaveBeforeTheReply("RelicInformationPopup", "upgradeButton");

@@ -18,7 +18,7 @@ namespace Controller {
 
 namespace {
 
-constexpr std::string_view QuitBattle = "s_quit_battle";  // Its room.
+constexpr std::string_view QuitBattle = "s_quit_battle";  // The setting holds its room.
 
 struct Launch {
     std::string flag;
