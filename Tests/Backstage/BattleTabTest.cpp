@@ -351,7 +351,9 @@ TEST_F(BattleTabTest, DifficultyChangesBehindTheCurtain) {
     ExpectToast(player, "你已经在这个难度了");
     player.Tap("CooperationModePopup/地狱");
     ExpectToast(player, "正在准备中，敬请期待！");
+    player.SetFault({.delay = RealSeconds(1.5)});
     player.Tap("CooperationModePopup/困难");
+    player.WaitFor("BlockerView/spinner", 2);
     player.WaitFor("hardDifficultBg");
     player.Tap("quickButton");
     EXPECT_EQ(player.Text("MatchingStartPopup/waveGroupText"), "困难");

@@ -66,7 +66,7 @@ TEST_F(LateRewardTest, GoodsMayArriveWhileNobodyIsLoggedIn) {
 
 struct SlowClaim {
     const char* name;
-    std::vector<std::string> taps;  // The last one claims.
+    std::vector<std::string> taps;  // The last one claims. An input is given a code.
 };
 class SlowClaimTest : public testing::TestWithParam<SlowClaim> {
   protected:
@@ -81,11 +81,13 @@ class SlowClaimTest : public testing::TestWithParam<SlowClaim> {
             role.dailyShop = {{2005, 20, ItemType::MythPoint, 0, 3}};
             role.totalIAPCount = 1;
             role.isFirstPurchaseRewarded = false;
+            role.inviteInfo.inviteTimes = 2;
+            role.inviteInfo.claimIds = {};
         });
         for (int currency : {ItemType::Gold, ItemType::Diamond}) player.SetItemCount(currency, 10'000);
         const auto& taps = GetParam().taps;
         for (size_t i = 0; i + 1 < taps.size(); ++i) {
-            player.Tap(taps[i]);
+            taps[i] == "codeInput" ? player.Type(taps[i], "TUMBLE") : player.Tap(taps[i]);
             world.Run(0.5);
         }
     }
@@ -105,7 +107,8 @@ TEST_P(SlowClaimTest, ShowsItsRewardsBeforeAnotherBattle) {
     player.SetFault({.delay = RealSeconds(1.5)});
     player.Tap(GetParam().taps.back());
     auto isShown = [&] {
-        const char* const reveals[] = {"RewardResultPopup", "GiveMythicalUnitPopup", "GiveSkinPopup"};
+        const char* const reveals[] = {"RewardResultPopup", "GiveMythicalUnitPopup", "GiveSkinPopup",
+                                       "MatchingStartUser#1/done"};
         return std::ranges::any_of(reveals, [&](const char* reveal) { return player.Sees(reveal); });
     };
     world.RunUntil([&] { return isShown() || player.Sees("GamePage") || (HurryIntoABattle(), false); });
@@ -114,11 +117,13 @@ TEST_P(SlowClaimTest, ShowsItsRewardsBeforeAnotherBattle) {
     EXPECT_FALSE(player.Sees("GamePage"));
 }
 
-TEST_P(SlowClaimTest, FreesInputIfTheServerNeverAnswers) {
+TEST_P(SlowClaimTest, WaitIsShownAndEndsWithoutAnAnswer) {
     OpenItsScreen();
     world.OnServer([](GameServer&) { Service<Faults>().diskIsFull = true; });  // It answers only what it has saved.
     player.Tap(GetParam().taps.back());
-    world.Run(35);
+    world.Run(1.5);
+    EXPECT_TRUE(player.Sees("BlockerView/spinner")) << "the screen ignores taps, but looks usable";
+    world.Run(33.5);
     EXPECT_FALSE(player.Tappable().empty());
 }
 
@@ -129,6 +134,10 @@ const SlowClaim SlowClaims[] = {
     {"Mail", {"menuButton", "LobbyMenuPopup/邮件", "MaillItemView/领取"}},
     {"FirstPurchase", {"firstPurchaseButton", "FirstPurchasePopup/getButton"}},
     {"Pass", {"passButton", "WavePassItemView/freeButton"}},
+    {"DailyLuck", {"dailyLuckButton", "DailyLuckPopup/adButton"}},
+    {"Invitation", {"quickButton", "MatchingStartUser#1"}},
+    {"GiftCode",
+     {"menuButton", "LobbyMenuPopup/设置", "PrivacyAggreePopup/okButton", "redeemButton", "codeInput", "submitButton"}},
     {"ShopItem", {"LobbyTabMenuView/商店", "dailyProductViews/buyButton", "BuyCheckPopup/buttonView"}},
     {"MythUnit", {"LobbyTabMenuView/伙伴", "notOwnCards/UnitItemView", "UnitInformationPopup/buyButton"}},
     {"Skin",

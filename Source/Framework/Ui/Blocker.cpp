@@ -1,6 +1,12 @@
 #include "Framework/Ui/Blocker.h"
 
+#include "Framework/Ui/WaitNetworkPopup.h"
+
 REGISTER_SCREEN(BlockerView);
+
+void BlockerView::OnUpdate() {
+    background.Show(!Data.IsTransparent && !WaitNetworkPopup::IsWaiting());  // That popup has its own spinner.
+}
 
 namespace {
 struct Blocks {

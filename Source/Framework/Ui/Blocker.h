@@ -11,7 +11,8 @@ struct BlockerParam {
 class BlockerView final : public View<BlockerParam> {
     TRAIT(ActiveWhileVisible());
     OPTIONAL_WIDGET(Node, background);
-    void OnRefresh(const Param& param) override { background.Show(!param.IsTransparent); }
+    void OnRefresh(const Param&) override { OnUpdate(); }
+    void OnUpdate() override;
 };
 
 class Blocker {

@@ -5,7 +5,6 @@
 #include "Framework/Constants.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
-#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/AccountParams.h"
 #include "OutGame/AdsController.h"
@@ -152,7 +151,7 @@ Task<bool> User::Redeem(std::string code) {
     co_return reply.has_value();
 }
 
-Task<bool> User::OpenDailyLuck() { return Succeeds(Role_DailyLuck{}); }
+Task<bool> User::OpenDailyLuck() { return BlockUntilAnswered(Succeeds(Role_DailyLuck{}), false); }
 
 // ---- the wave group -------------------------------------------------------------------------------------------------
 
@@ -172,7 +171,7 @@ static Task<> RebuildLobby() {
 }
 
 Task<bool> User::ChangeWaveGroup(int waveGroup) {
-    if (!co_await Blocker::Block(ChangeWaveGroupBackend(waveGroup))) co_return false;
+    if (!co_await BlockUntilAnswered(ChangeWaveGroupBackend(waveGroup))) co_return false;
     co_await Service<LobbyHooks>().playModeCurtain(RebuildLobby);
     Service<LobbyHooks>().moveLobbyPlayer();
     co_return true;

@@ -6,13 +6,13 @@
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/TimerInstance.h"
-#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/ChatRoomCtr.h"
 #include "OutGame/Controller/Reddot.h"
+#include "OutGame/Controller/Requests.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Social/ChatItems.h"
@@ -331,7 +331,7 @@ Task<> ChatRoomView::ShowForbidPopup() {
     int64_t partner = chat.Lines().currentPrivateId;  // A new message may select another while the dialog is open.
     if (!co_await SystemPopup::YesNoWait("popup_mute_title_1", "popup_mute_des_1")) co_return;
     if (partner == 0) co_return ShowToast("chat_partner_gone");
-    if (co_await Blocker::Block(chat.Shield(partner))) Redraw();
+    if (co_await Controller::BlockUntilAnswered(chat.Shield(partner))) Redraw();
 }
 
 // ---- examples -------------------------------------------------------------------------------------------------------
