@@ -20,6 +20,7 @@ namespace {
 
 // All waits use real time, because game time is paused after a match.
 constexpr RealSeconds AuthUserLimit(10);
+constexpr RealSeconds ReplyLimit(10);  // For the requests of the previous session.
 constexpr RealSeconds ReLoginTime(2);  // The delay before each silent attempt.
 constexpr int ConnectTries = 30;       // One second apart.
 
@@ -109,6 +110,10 @@ Task<bool> LogIn(bool anew) {
     if (token.empty()) co_return false;
     Current().token = token;
     EventLogger::LoginStep("AuthUser");
+
+    // Connecting ends the old session. Whoever claims rewards at the start of a day must still see them.
+    const RealSeconds limit = Loop().RealTime() + ReplyLimit;
+    co_await Until([=] { return !Sender::Default().IsWaiting() || Loop().RealTime() >= limit; });
 
     auto root = std::make_shared<DataRoot>();  // Screens keep the old data until this is complete.
     Sender::Default().Sync(root);

@@ -19,6 +19,7 @@ class MsgConnClient final : public Object {
     Task<bool> Connected() const { return connected.Wait(); }
     void Send(const SendMsg& request) { Enqueue(request); }
     Task<ServerMsg> Call(const SendMsg& request);
+    bool IsWaiting() const { return !waiting.empty(); }
     void Interrupt();
     void End(CloseReason reason);
 

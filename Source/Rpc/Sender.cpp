@@ -41,6 +41,7 @@ void Sender::Interrupt() {
     if (client) client->Interrupt();
 }
 void Sender::Close() { client.Reset(); }
+bool Sender::IsWaiting() const { return client && client->IsWaiting(); }
 void Sender::OnEnd() {  // At program exit the listeners may already be destroyed.
     OnClose.Clear();
     Close();

@@ -100,8 +100,9 @@ class Sender final : public Object {
     // Starts a new session, and returns false if no connection is made in time. The session then reconnects by itself
     // until OnClose.
     Task<bool> Connect(ConnectOptions options);
-    void Interrupt();  // Forces a reconnect.
-    void Close();      // Ends the session with {-1, "destroy"}.
+    void Interrupt();        // Forces a reconnect.
+    void Close();            // Ends the session with {-1, "destroy"}. Replies that are still missing are lost.
+    bool IsWaiting() const;  // For the reply to a session request.
 
     Event<ConnectAttempt&> OnPreconnect;
     Event<const std::string&> OnConnected;  // Receives the address.

@@ -4,6 +4,7 @@
 #include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
 #include "OutGame/Controller/Shop.h"
+#include "OutGame/LoginController.h"
 #include "Platform/DesktopSdk.h"
 #include "Protocol/GDRole.h"
 #include "Server/GameServer.h"
@@ -62,6 +63,16 @@ TEST_F(LateRewardTest, GoodsMayArriveWhileNobodyIsLoggedIn) {
     });
     world.Run(3);
     EXPECT_EQ(world.Warnings().find("unawaited task"), std::string::npos) << world.Warnings();
+}
+
+TEST_F(LateRewardTest, DailyLoginWaitsForAClaim) {
+    player.Tap("menuButton");
+    player.Tap("LobbyMenuPopup/邮件");
+    player.SetFault({.delay = RealSeconds(0.5)});
+    player.Do([] { LoginController::Login().Detach(); });
+    world.Run(0.5);
+    player.Tap("MaillItemView/领取");
+    player.TakeRewards();
 }
 
 struct SlowClaim {
