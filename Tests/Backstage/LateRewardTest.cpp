@@ -132,7 +132,9 @@ TEST_P(SlowClaimTest, WaitIsShownAndEndsWithoutAnAnswer) {
     OpenItsScreen();
     world.OnServer([](GameServer&) { Service<Faults>().diskIsFull = true; });  // It answers only what it has saved.
     player.Tap(GetParam().taps.back());
-    world.Run(1.5);
+    world.Run(0.2);
+    EXPECT_FALSE(player.Sees("BlockerView/spinner")) << "it would flicker if the answer came at once";
+    world.Run(1.3);
     EXPECT_TRUE(player.Sees("BlockerView/spinner")) << "the screen ignores taps, but looks usable";
     world.Run(33.5);
     EXPECT_FALSE(player.Tappable().empty());

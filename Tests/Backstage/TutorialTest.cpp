@@ -18,6 +18,7 @@
 #include "Engine/Random.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Pointer.h"
+#include "Engine/Web/Faults.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
@@ -562,6 +563,24 @@ TEST(LobbyTutorialEdgeTest, TheRelicTutorialWaitsBehindPlayAgain) {
     newcomer.driver.PlayUntil(HasLearnedAll, 400);
     EXPECT_EQ(newcomer.Stored().relics.size(), 1u);
     newcomer.ExpectFreeLobby();
+}
+
+TEST(LobbyTutorialEdgeTest, ShowsThatItWaitsForTheServer) {
+    Newcomer newcomer(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = static_cast<Beginner&>(newcomer);
+    newcomer.SkipTheFirstBattle();
+    auto setDiskFull = [&](bool isFull) {  // The server answers only what it has saved.
+        world.OnServer([=](GameServer&) { Service<Faults>().diskIsFull = isFull; });
+    };
+    for (std::string_view asked : {"rewardButton", "upgradeButton", "升级啦"}) {
+        driver.PlayUntil([&] {
+            TutorialPrompt prompt = driver.Prompt();
+            return prompt.text.contains(asked) || (prompt.button && PathOf(*prompt.button).contains(asked));
+        });
+        setDiskFull(true);
+        driver.PlayUntil([&] { return player.Sees("BlockerView/spinner"); }, 10);
+        setDiskFull(false);
+    }
 }
 
 std::vector<Interruption> LobbyInterruptions() {

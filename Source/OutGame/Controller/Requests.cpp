@@ -38,16 +38,6 @@ void HandleRefusal(OnRefusal policy, int code, std::string_view error) {
     if (policy == OnRefusal::ToastAndLogIn) LoginController::HandleErrorCode(code);
 }
 
-Task<> BlockUntil(std::function<bool()> isAnswered, bool isTransparent) {
-    constexpr RealSeconds Moment{1};
-    const RealSeconds start = Loop().RealTime();
-    auto isOver = [=](RealSeconds limit) { return isAnswered() || Loop().RealTime() >= start + limit; };
-    Blocker::Block(isTransparent);
-    Subscription unblock(&Blocker::UnBlock);
-    co_await Until([=] { return isOver(Moment); });
-    if (!isAnswered()) co_await Blocker::Block(Until([=] { return isOver(LongWait); }), false);
-}
-
 Balances::Balances() {
     if (!OutGameClient::IsLoggedIn()) return;
     for (const auto& [item, record] : OutGameClient::Role().items)

@@ -52,13 +52,11 @@ Task<bool> Succeeds(Command command, OnRefusal policy = OnRefusal::Toast) {
     co_return (co_await Request(std::move(command), policy)).has_value();
 }
 
-// Blocks input until the test passes, but not for longer than LongWait. After a moment, the screen shows the wait.
-Task<> BlockUntil(std::function<bool()> isAnswered, bool isTransparent);
-
-// Blocks input until the server has answered. It may never do so.
+// Blocks input until the server has answered, but not for longer than LongWait, because it may never do so.
 template <class T>
-Task<T> BlockUntilAnswered(Task<T> request, bool isTransparent = true) {
-    co_await BlockUntil([&] { return request.Finished(); }, isTransparent);
+Task<T> BlockUntilAnswered(Task<T> request) {
+    const RealSeconds limit = Loop().RealTime() + LongWait;
+    co_await Blocker::Block(Until([&] { return request.Finished() || Loop().RealTime() >= limit; }), false);
     co_return co_await std::move(request);
 }
 

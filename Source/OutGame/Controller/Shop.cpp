@@ -41,7 +41,7 @@ Task<bool> BuyDefault(const Table::ShopProduct& product) {
     Shop_BuyProduct purchase{product.Id};
     if (const auto* slot = OutGameClient::Role().GetDailyProduct(product.Id)) purchase.slot = *slot;
     if (product.PayType == EShopProductPayType::Ads && !co_await WatchVideo(PlacementOf(product))) co_return false;
-    auto reply = co_await BlockUntilAnswered(Request(std::move(purchase)), false);
+    auto reply = co_await BlockUntilAnswered(Request(std::move(purchase)));
     if (reply) PresentGoods(product.Id, *reply);
     co_return reply.has_value();
 }

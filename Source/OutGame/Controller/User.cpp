@@ -151,7 +151,7 @@ Task<bool> User::Redeem(std::string code) {
     co_return reply.has_value();
 }
 
-Task<bool> User::OpenDailyLuck() { return BlockUntilAnswered(Succeeds(Role_DailyLuck{}), false); }
+Task<bool> User::OpenDailyLuck() { return BlockUntilAnswered(Succeeds(Role_DailyLuck{})); }
 
 // ---- the wave group -------------------------------------------------------------------------------------------------
 

@@ -195,7 +195,7 @@ Task<> TutorialRunner::StartTutorial(const Table::Tutorial& row, Own<TutorialBas
     if (completed != true || shared.curSessionSkip) co_return;
 
     // Between two scripts of a chain there is no overlay to keep the player from wandering off.
-    co_await (row.IsAutoNext ? Blocker::Block(SaveAndStartNext(row)) : SaveTutorial(row.Id));
+    co_await (row.IsAutoNext ? Blocker::Block(SaveAndStartNext(row), false) : SaveTutorial(row.Id));
 }
 
 void TutorialRunner::CancelTutorial() {
@@ -221,7 +221,8 @@ Task<> TutorialRunner::SaveMissed() {
     bool isOfPlayer = settings.GetText(UnsavedRoom) == OutGameClient::Role().enteredRoomId;
     if (missed == ETutorial{} || !isOfPlayer || IsCompletedTutorial(missed)) co_return;
     co_await LoginController::WaitForServer();
-    co_await Blocker::Block(SaveTutorial(missed));  // Until then, the battle button would start an ordinary battle.
+    // Until it is saved, the battle button would start an ordinary battle.
+    co_await Blocker::Block(SaveTutorial(missed), false);
     if (!IsCompletedTutorial(missed)) co_return;
     auto& kept = Service<DataHelper>();  // The tutorial's own end could not show these.
     std::ranges::copy(std::exchange(kept.TutorialRewards, {}), std::back_inserter(kept.MissedRewards));
@@ -240,8 +241,8 @@ Task<> TutorialRunner::SkipTutorial() {
         GameSession::Current()->SkipTutorialB();
         id = ETutorial::TutorialStep_5_2;
     }
-    co_await Blocker::Block(SaveTutorial(id));
-    if (!co_await Blocker::Block(Controller::User::SkipTutorial())) {
+    co_await Blocker::Block(SaveTutorial(id), false);
+    if (!co_await Blocker::Block(Controller::User::SkipTutorial(), false)) {
         if (battle) LeaveBattle();
         co_return;
     }
