@@ -84,7 +84,8 @@ class DailyLuckPopup final : public Popup<DailyLuckParam> {
     Task<> OnClickAd() {
         if (!co_await Controller::WatchVideo(SAdvertPlacement::DailyLuck)) co_return Hide();
         const bool firstReward = !IsLuckDrawn();
-        if (!co_await Controller::User::OpenDailyLuck() || !IsShow()) co_return;
+        isRevealing = true;
+        if (!co_await Controller::User::OpenDailyLuck() || !IsShow()) co_return changeState();
         const auto* luck = Table::DailyLuck::Get(LuckId());  // The day may end while it is revealed.
         co_await showing.During(Blocker::Block(ShowDailyLuck()));
         if (firstReward) co_await showing.During(ShowReward(luck));
