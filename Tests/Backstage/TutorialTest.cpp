@@ -425,6 +425,17 @@ std::string NameOfCase(const testing::TestParamInfo<Interruption>& test) {
 }
 INSTANTIATE_TEST_SUITE_P(, InterruptedTutorialTest, testing::ValuesIn(Interruptions()), NameOfCase);
 
+TEST(TutorialSkipTest, ShowsThatItWaitsForTheServer) {
+    Beginner beginner(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = beginner;
+    driver.PlayUntil([&] { return TutorialController::IsTutorialLock() && driver.Prompt(); });
+    player.SetFault({.delay = RealSeconds(1.5)});
+    driver.Skip();
+    player.WaitFor("BlockerView/spinner", 2);
+    player.WaitFor("GameResultPopup");
+    EXPECT_FALSE(player.Sees("BlockerView"));
+}
+
 TEST(TutorialStartTest, ShowsThatItWaitsForTheServer) {
     TestWorld world(Accounts::TutorialA);
     TestPlayer player(world, {.waitsForLobby = false});
