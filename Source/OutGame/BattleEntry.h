@@ -17,8 +17,10 @@ struct BattleEntry {
     };
     std::function<bool()> isTutorialDue = [] { return false; };  // The first tutorial battle must be played.
     std::function<Task<>()> startTutorial = []() -> Task<> { co_return; };
-    // The rewards that the running tutorial displays in addition to the server's.
-    std::function<std::vector<FixedReward>()> tutorialFakeRewards = [] { return std::vector<FixedReward>(); };
+    // The rewards that a completed tutorial displays in addition to the server's.
+    std::function<std::vector<FixedReward>(ETutorial)> tutorialFakeRewards = [](ETutorial) {
+        return std::vector<FixedReward>();
+    };
 
     // Set by the application root. Preloads the lobby for a player who has not been there yet.
     std::function<Task<>()> preloadLobby = []() -> Task<> { co_return; };

@@ -635,7 +635,8 @@ TEST_F(ActionsTest, RankedPlayerCanBeReported) {
 TEST_F(ActionsTest, CompletedTutorialKeepsItsRewardsForTheLobby) {
     player.EditRole([](GDRole& role) { std::erase(role.tutorialList, ETutorial::TutorialStep_5); });
     auto kept = [&] { return player.Do([] { return Describe(Service<DataHelper>().TutorialRewards); }); };
-    player.Do([] { Service<BattleEntry>().tutorialFakeRewards = [] { return Rewards::List{{2000, 5004, 1}}; }; });
+    player.Do(
+        [] { Service<BattleEntry>().tutorialFakeRewards = [](ETutorial) { return Rewards::List{{2000, 5004, 1}}; }; });
     EXPECT_TRUE(Act(actions::User::CompleteTutorial, ETutorial::TutorialStep_5));
     EXPECT_EQ(kept(), " 101x300 5004x1");
     EXPECT_TRUE(Has(player.Role().tutorialList, ETutorial::TutorialStep_5));

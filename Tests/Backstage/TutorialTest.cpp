@@ -124,6 +124,20 @@ TEST_P(TutorialCompletionTest, IsSavedAfterALostConnection) {
     beginner.ExpectRecordedOnce({TutorialStep_1});
 }
 
+TEST_P(TutorialCompletionTest, StillPresentsTheFirstMyth) {
+    Beginner beginner(Accounts::TutorialB);
+    beginner.player.WaitUntil(OutGameClient::IsLoggedIn);
+    beginner.player.OnServer([](Player& stored) { stored.role.tutorialList = {TutorialStep_5, TutorialStep_5_1}; });
+    beginner.player.Restart();
+    CompleteOffline(beginner, TutorialStep_5_2);
+    beginner.world.Run(GetParam() ? 5 : 45);
+    if (GetParam()) beginner.player.Restart();
+    beginner.player.SetFault({});
+    beginner.PlayToTheLobby();
+    beginner.player.WaitFor("GiveMythicalUnitPopup");
+    beginner.player.SkipRevealsUntil("RewardResultPopup/50");
+}
+
 // The completed tutorial can't be played again, so its battle must count as soon as the player has read the last text.
 TEST(TutorialResultTest, IsPaidAlthoughTheGameIsClosedWhileOffline) {
     Beginner beginner(Accounts::TutorialA);

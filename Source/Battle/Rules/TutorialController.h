@@ -34,8 +34,7 @@ struct TutorialController {
 
     std::function<void()> TryStartTutorial = [] {};  // Called when a tutorial battle starts.
     const Table::Tutorial* CurrentTutorial = nullptr;
-    std::function<std::vector<FixedReward>()> GetFakeRewards;  // Shown at the tutorial's end but not granted.
-    Ref<Node> TutorialObj;                                     // The tutorial's overlay in the current scene.
+    Ref<Node> TutorialObj;  // The tutorial's overlay in the current scene.
 
     static TutorialController& Instance() { return Service<TutorialController>(); }
     static bool IsTutorialLock() { return Instance().lock; }

@@ -1,11 +1,9 @@
 #include "Battle/Session/SessionLauncher.h"
 
-#include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Session/ClientSession.h"
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Battle.h"
-#include "Data/Tables/Progress.h"
 #include "Engine/Log.h"
 #include "Framework/Constants.h"
 #include "Framework/GameSceneManager.h"
@@ -44,13 +42,6 @@ std::string_view RefusalText(ShutdownReason reason) {  // Empty when the reason 
         case ShutdownReason::Cancelled: return "游戏被取消.";
         default: return "";
     }
-}
-
-std::vector<FixedReward> TutorialFakeRewards() {
-    const auto& tutorial = TutorialController::Instance();
-    bool shows =
-        tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == TutorialController::MythWaveGroup;
-    return shows && tutorial.GetFakeRewards ? tutorial.GetFakeRewards() : std::vector<FixedReward>();
 }
 
 void ShowText(std::string_view key) { Toast::Show(LocalizationManager::GetText(key)); }
@@ -197,7 +188,6 @@ void SessionLauncher::Init() {
     entry.tryShutdown = GameSession::TryShutdown;
     entry.rejoin = Rejoin;
     entry.joinRoom = JoinRoom;
-    entry.tutorialFakeRewards = TutorialFakeRewards;
 }
 
 // ---- kinds of battles -----------------------------------------------------------------------------------------------

@@ -110,7 +110,7 @@ Task<bool> User::CompleteTutorial(ETutorial tutorial) {
     // The lobby shows those of plan B's battles together. The result popup has shown those of plan A's.
     if (!GDRoleHelper::IsTutorialPlanB()) rewards.clear();
     std::ranges::copy(RewardController::Granted(reply.data.reward), std::back_inserter(rewards));
-    std::ranges::copy(Service<BattleEntry>().tutorialFakeRewards(), std::back_inserter(rewards));
+    std::ranges::copy(Service<BattleEntry>().tutorialFakeRewards(tutorial), std::back_inserter(rewards));
     EventLogger::Tutorial(static_cast<int>(tutorial));
     co_return true;
 }

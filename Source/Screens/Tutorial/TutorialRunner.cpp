@@ -110,6 +110,10 @@ void TutorialRunner::Init() {
     auto& battle = Service<BattleEntry>();
     battle.isTutorialDue = [] { return CanStartTutorial(true); };
     battle.startTutorial = []() -> Task<> { co_return TryStartTutorialInGame(); };
+    battle.tutorialFakeRewards = [](ETutorial id) {  // Also if its script has ended before the server's answer.
+        auto script = Scripts().find(id);
+        return script == Scripts().end() ? std::vector<FixedReward>() : script->second()->GetFakeRewards();
+    };
     auto& lobby = Service<LobbyHooks>();
     lobby.isTutorialDue = [] { return CanStartTutorial(false); };
     lobby.tryStartTutorial = [] { TryStartTutorial(false); };
@@ -178,7 +182,6 @@ Task<> TutorialRunner::StartTutorial(const Table::Tutorial& row, Own<TutorialBas
     Service<Run>().script = std::move(script);
     auto& shared = TutorialController::Instance();
     shared.CurrentTutorial = run->TableData = &row;
-    shared.GetFakeRewards = [run] { return run ? run->GetFakeRewards() : std::vector<FixedReward>(); };
     BackManager::IsDisable() = true;  // The back key could close a popup that the script points at.
 
     std::optional<bool> completed;
