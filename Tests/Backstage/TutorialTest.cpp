@@ -465,6 +465,16 @@ TEST(TutorialStartTest, ShowsThatItWaitsForTheServer) {
     player.WaitForBattle();
 }
 
+TEST(TutorialStartTest, ShowsThatTheFirstBattleWaitsForTheServer) {
+    TestWorld world(Accounts::TutorialA);
+    TestPlayer player(world, {.waitsForLobby = false});
+    player.WaitUntil(ClientSession::IsInitialized);
+    player.SetFault({.delay = RealSeconds(3)});
+    player.WaitFor("BlockerView/spinner", 2);
+    player.WaitFor("GamePage");
+    EXPECT_FALSE(player.Sees("BlockerView"));
+}
+
 // Before the server's answer, the battle button would start an ordinary battle.
 TEST(TutorialStartTest, ComesBeforeTheBattleOfAnImpatientPlayer) {
     for (double offline : {0, 3}) {

@@ -26,6 +26,7 @@
 #include "Framework/AddressListContainer.h"
 #include "Framework/ResourceAsset.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/GDRoleHelper.h"
@@ -118,7 +119,8 @@ Task<> InGameController::StartGame(bool isReconnect) {
         if (const auto* first = Table::ChallengeMonster::Get(WaveGroupTable().Id, 0)) {
             for (NetPlayer* player : players.GetNetPlayers()) player->StartChallengeBoss(first->Id, false);
         }
-        co_await BattleReports::InitializeRoom();
+        // The loading page stays until the answer, but a tutorial's curtain doesn't.
+        co_await Blocker::Block(BattleReports::InitializeRoom(), !ClientSession::IsTutorial());
         if (isReleased) throw Cancelled();  // The request failed immediately and ended the battle.
     }
     ReadyPlayers();
