@@ -542,6 +542,17 @@ TEST(LobbyTutorialEdgeTest, ADataRefreshKeepsTheScriptsLayout) {
     EXPECT_FALSE(newcomer.player.Do([] { return Lobby::TabMenu()->IsTabShown(MainTabIndex::Unit); }));
 }
 
+TEST(LobbyTutorialEdgeTest, ASavedCompletionKeepsTheScriptsLayout) {
+    Newcomer newcomer(Accounts::TutorialA);
+    newcomer.SkipTheFirstBattle();
+    bool isShopOffered = false;
+    newcomer.driver.PlayUntil([&] {
+        isShopOffered = Lobby::TabMenu() && Lobby::TabMenu()->IsTabShown(MainTabIndex::Shop);
+        return isShopOffered || TutorialRunner::IsCompletedTutorial(TutorialStep_2_2);
+    });
+    EXPECT_FALSE(isShopOffered);
+}
+
 TEST(LobbyTutorialEdgeTest, StopsOutOfReachAreNotTaught) {
     Newcomer newcomer(Accounts::TutorialA);
     newcomer.SkipTheFirstBattle(0);

@@ -111,8 +111,11 @@ void TutorialRunner::Init() {
     battle.isTutorialDue = [] { return CanStartTutorial(true); };
     battle.startTutorial = []() -> Task<> { co_return TryStartTutorialInGame(); };
     battle.tutorialFakeRewards = [](ETutorial id) {  // Also if its script has ended before the server's answer.
+        const auto* row = Table::Tutorial::Get(id);
         auto script = Scripts().find(id);
-        return script == Scripts().end() ? std::vector<FixedReward>() : script->second()->GetFakeRewards();
+        // Only for this battle, because making and ending a lobby script would show the whole lobby.
+        bool shows = row && row->UsedWaveGroup == TutorialController::MythWaveGroup && script != Scripts().end();
+        return shows ? script->second()->GetFakeRewards() : std::vector<FixedReward>();
     };
     auto& lobby = Service<LobbyHooks>();
     lobby.isTutorialDue = [] { return CanStartTutorial(false); };
