@@ -629,6 +629,17 @@ TEST(LobbyTutorialEdgeTest, ShowsThatItWaitsForTheServer) {
     }
 }
 
+TEST(LobbyTutorialEdgeTest, ASlowSaveDoesNotDimTheRewards) {
+    Newcomer newcomer(Accounts::TutorialA);
+    auto& player = newcomer.player;
+    newcomer.SkipTheFirstBattle();
+    player.SetFault({.delay = RealSeconds(0.5)});
+    for (const char* reveal : {"RewardResultPopup", "RelicOpenPopup"}) {
+        newcomer.driver.PlayUntil([&] { return player.Sees(reveal); });
+        EXPECT_FALSE(newcomer.world.RunUntil([&] { return player.Sees("BlockerView/spinner"); }, 2)) << reveal;
+    }
+}
+
 std::vector<Interruption> LobbyInterruptions() {
     constexpr size_t Prompts = 28;
     std::vector<Interruption> all;

@@ -55,7 +55,7 @@ class RoadTutorial : public TutorialLobbyBase {
             freeze.End();
             co_await Until([&] { return isClaimed() || !marker->IsClaiming(); });
             if (!isClaimed()) co_return false;
-            co_await Blocker::Block(OnSave(), false);
+            co_await OnSave();
             co_await Wait(0.3);
         }
         co_await Until([&] { return !rewards->IsShow(); });
@@ -186,7 +186,7 @@ class TutorialSample_4_1 final : public TutorialLobbyBase {
             co_await TapInList(shop->boxShopView.specialBoxView.keyButton.node, shop->scrollRect);
             co_await Until([] { return !Blocker::IsShow(); });  // The purchase blocks input.
             if (Role().relics.empty()) co_return false;
-            co_await Blocker::Block(OnSave(), false);
+            co_await OnSave();
             co_await Wait(2.5);
         }
         co_await Until([&] { return reveal->IsShow(); });
