@@ -3,6 +3,7 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Session/ClientSession.h"
 #include "Battle/Session/GameSession.h"
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
@@ -93,6 +94,15 @@ struct BattleTabTest : testing::Test {
         ReturnToLobby(guest, guestStamina);
     }
 };
+
+TEST_F(BattleTabTest, AStartShowsThatItWaitsForTheServer) {
+    player.Tap("customButton");
+    player.WaitUntil(ClientSession::IsInitialized);
+    player.SetFault({.delay = RealSeconds(3)});
+    player.WaitFor("BlockerView/spinner", 2);
+    player.WaitForBattle();
+    EXPECT_FALSE(player.Sees("BlockerView"));
+}
 
 TEST_F(BattleTabTest, PracticeBattleEntersTheHistory) {
     int stamina = Count(player, ItemType::Stamina);

@@ -119,8 +119,8 @@ Task<> InGameController::StartGame(bool isReconnect) {
         if (const auto* first = Table::ChallengeMonster::Get(WaveGroupTable().Id, 0)) {
             for (NetPlayer* player : players.GetNetPlayers()) player->StartChallengeBoss(first->Id, false);
         }
-        // The loading page stays until the answer, but a tutorial's curtain doesn't.
-        co_await Blocker::Block(BattleReports::InitializeRoom(), !ClientSession::IsTutorial());
+        // The loading page doesn't stay until the answer.
+        co_await Blocker::Block(BattleReports::InitializeRoom(), false);
         if (isReleased) throw Cancelled();  // The request failed immediately and ended the battle.
     }
     ReadyPlayers();
