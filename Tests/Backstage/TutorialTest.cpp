@@ -22,6 +22,7 @@
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Blocker.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardController.h"
@@ -446,8 +447,9 @@ TEST(TutorialSkipTest, ShowsThatItWaitsForTheServer) {
     player.SetFault({.delay = RealSeconds(1.5)});
     driver.Skip();
     player.WaitFor("BlockerView/spinner", 2);
+    player.WaitUntilGone("BlockerView/spinner");
+    EXPECT_FALSE(player.Do(Blocker::IsShow)) << "the shade flickers between two requests";
     player.WaitFor("GameResultPopup");
-    EXPECT_FALSE(player.Sees("BlockerView"));
 }
 
 TEST(TutorialStartTest, ShowsThatItWaitsForTheServer) {

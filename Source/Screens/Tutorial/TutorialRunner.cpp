@@ -73,6 +73,11 @@ Task<> SaveAndStartNext(const Table::Tutorial& row) {
     if (scene && !TutorialController::Instance().curSessionSkip) TutorialRunner::TryStartTutorial(row.NextTutorialId);
 }
 
+Task<bool> SaveSkip(ETutorial id) {
+    co_await TutorialRunner::SaveTutorial(id);
+    co_return co_await Controller::User::SkipTutorial();
+}
+
 Task<> ShowSkippedResult() {
     bool isPlanB = ClientSession::IsTutorialB();
     auto& rewards = Service<DataHelper>().TutorialRewards;
@@ -247,8 +252,7 @@ Task<> TutorialRunner::SkipTutorial() {
         GameSession::Current()->SkipTutorialB();
         id = ETutorial::TutorialStep_5_2;
     }
-    co_await Blocker::Block(SaveTutorial(id), false);
-    if (!co_await Blocker::Block(Controller::User::SkipTutorial(), false)) {
+    if (!co_await Blocker::Block(SaveSkip(id), false)) {
         if (battle) LeaveBattle();
         co_return;
     }
