@@ -452,6 +452,18 @@ TEST(TutorialSkipTest, ShowsThatItWaitsForTheServer) {
     player.WaitFor("GameResultPopup");
 }
 
+TEST(TutorialSkipTest, PlanBStillPresentsTheFirstMythOnce) {
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    driver.PlayUntil([&] { return TutorialController::IsTutorialLock() && driver.Prompt(); });
+    driver.Skip();
+    player.Tap("GameResultPopup/continueButton");
+    player.WaitFor("GiveMythicalUnitPopup");
+    auto shown = player.Do([] { return Service<DataHelper>().TutorialRewards; });
+    EXPECT_EQ(std::ranges::count(shown, FirstMythReward.ItemId, &FixedReward::ItemId), 1);
+    player.TakeRewards();
+}
+
 TEST(TutorialStartTest, ShowsThatItWaitsForTheServer) {
     TestWorld world(Accounts::TutorialA);
     TestPlayer player(world, {.waitsForLobby = false});

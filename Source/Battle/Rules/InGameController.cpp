@@ -119,7 +119,7 @@ Task<> InGameController::StartGame(bool isReconnect) {
         if (const auto* first = Table::ChallengeMonster::Get(WaveGroupTable().Id, 0)) {
             for (NetPlayer* player : players.GetNetPlayers()) player->StartChallengeBoss(first->Id, false);
         }
-        // The loading page doesn't stay until the answer.
+        // By now the loading page may have closed, so the player must see that the battle still waits.
         co_await Blocker::Block(BattleReports::InitializeRoom(), false);
         if (isReleased) throw Cancelled();  // The request failed immediately and ended the battle.
     }

@@ -80,14 +80,10 @@ Task<bool> SaveSkip(ETutorial id) {
 
 Task<> ShowSkippedResult() {
     bool isPlanB = ClientSession::IsTutorialB();
-    auto& rewards = Service<DataHelper>().TutorialRewards;
-    auto isMyth = [](const FixedReward& reward) {
-        return reward.ItemType == FirstMythReward.ItemType && reward.ItemId == FirstMythReward.ItemId;
-    };
-    if (isPlanB && !rewards.empty() && std::ranges::none_of(rewards, isMyth)) rewards.push_back(FirstMythReward);
-
-    GameResultParam result{
-        .Wave = isPlanB ? 0 : 1, .FixedRewards = rewards, .IsTutorialA = !isPlanB, .IsTutorialB = isPlanB};
+    GameResultParam result{.Wave = isPlanB ? 0 : 1,
+                           .FixedRewards = Service<DataHelper>().TutorialRewards,
+                           .IsTutorialA = !isPlanB,
+                           .IsTutorialB = isPlanB};
     NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
     if (isPlanB && local && other) {
         result.Player_1 = local->ToPlayerContext();
@@ -118,7 +114,7 @@ void TutorialRunner::Init() {
     battle.tutorialFakeRewards = [](ETutorial id) {  // Also if its script has ended before the server's answer.
         const auto* row = Table::Tutorial::Get(id);
         auto script = Scripts().find(id);
-        // Only for this battle, because making and ending a lobby script would show the whole lobby.
+        // Only plan B's last battle has any. A lobby script must not be made for this: its end changes the lobby.
         bool shows = row && row->UsedWaveGroup == TutorialController::MythWaveGroup && script != Scripts().end();
         return shows ? script->second()->GetFakeRewards() : std::vector<FixedReward>();
     };
