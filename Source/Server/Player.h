@@ -50,10 +50,6 @@ struct AbandonedBattle {  // Its result may still arrive, from a device that has
     bool isPaid = false;  // Another device has closed it, without knowing how it ended.
 };
 
-struct CorrectedStart {  // See Player::CorrectStart().
-    int64_t from = 0, to = 0;
-};
-
 struct PlayerFile {
     GDRole role;
     GDBanInfo ban;
@@ -70,14 +66,8 @@ struct PlayerFile {
     std::vector<GDTipOffInfo> reports;
     int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
-    int64_t loginNumber = 0;          // Of the client to which the account belongs; see GameServer::Admit().
-    OrderedMap<int, int> mailedDays;  // How many days' goods each running subscription has mailed.
-    OrderedMap<int, GDShopProductItem> endedSubscriptions;  // Each one's last purchases.
-    GDWavePass endedPass;                                   // At the end of its last season.
-    GDWavePass nextPass;                                    // Begun before the clock went back into the last season.
-    OrderedMap<int, CorrectedStart> correctedStarts;        // By product or shop; 0 is the wave pass.
-    CorrectedStart clock;                                   // Where the clock was when it last went back, and to where.
-    OrderedMap<int, int> addedDays;       // To subscriptions that were bought while the clock was behind.
+    int64_t loginNumber = 0;              // Of the client to which the account belongs; see GameServer::Admit().
+    OrderedMap<int, int> mailedDays;      // How many days' goods each running subscription has mailed.
     std::vector<std::string> paidOrders;  // The most recent ones.
     std::vector<int> liveReports;         // The live quests that the client has reported in the current battle.
 };
@@ -135,12 +125,7 @@ class Player {
   private:
     void AddDefaults();  // Adds the items, units and avatars that every player has.
     void CorrectTimes();
-    void CorrectStart(int id, int64_t& start, int64_t unitsPerSecond);
-    bool IsClockNew() const;
-    void ExtendSubscriptions();
     void MailPaidGoods();
-    void ContinueWhatEndedEarly();
-    bool EndSeason();
     void RenewDay();
     void GainExp(int64_t exp);
     void GainPassPoints(int64_t points);

@@ -77,9 +77,7 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
             86400 * (product.Subscribe->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
     } else if (bought.buyCount == 0) {
         bought.lastResetTime = Now();
-        player.file.correctedStarts.erase(product.Id);
         player.file.mailedDays.erase(product.Id);
-        player.file.addedDays.erase(product.Id);
         player.SendSubscriptionMail(product.Id, ResetCalculator::Now());
     }
     ++bought.buyCount;

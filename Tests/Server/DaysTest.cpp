@@ -104,8 +104,6 @@ TEST_F(DaysTest, RenewedSubscriptionPaysToItsNewEnd) {
 }
 
 TEST_F(DaysTest, ClockThatWasAheadStopsNothing) {
-    while (role.wavePass.wavePassLevel < 3) player.Give({ItemType::PassPoint, 0, 10});
-    role.AddItem(ItemType::Stamina, -role.GetItemCount(ItemType::Stamina));
     MoveTo("2026-04-10 12:00:00");
     Ask(Role_Login{});
     role.AddItem(ItemType::Stamina, -role.GetItemCount(ItemType::Stamina));
@@ -118,7 +116,7 @@ TEST_F(DaysTest, ClockThatWasAheadStopsNothing) {
 
     MoveTo("2026-03-04 13:00:00");
     Ask(Role_Login{});
-    EXPECT_EQ(role.wavePass.wavePassLevel, 3);
+    const int seasons = role.wavePass.resetCount;
     int stamina = role.GetItemCount(ItemType::Stamina);
     MoveTo("2026-03-04 15:00:00");
     Ask(Role_Ping{});
@@ -140,136 +138,53 @@ TEST_F(DaysTest, ClockThatWasAheadStopsNothing) {
     MoveTo("2026-04-03 00:00:01");
     Ask(Role_Ping{});
     EXPECT_FALSE(role.HasVIP());
-    EXPECT_EQ(role.wavePass.resetCount, 1);
+    EXPECT_EQ(role.wavePass.resetCount, seasons + 1);
 }
 
-TEST_F(DaysTest, ClockThatWasBehindEndsNothingEarly) {
+TEST_F(DaysTest, ClockWithoutADateEndsNothingThatWasPaidFor) {
     const int vip = Table::ShopConfig::Get().VIPProductId, vvip = Table::ShopConfig::Get().VVIPProductId;
-    for (int product : {vip, vvip, vvip, Table::WavePassConfig::Get().WavePassProductId}) Buy(product);
-    while (role.wavePass.wavePassLevel < 5) player.Give({ItemType::PassPoint, 0, 10});
+    for (int product : {vip, vvip, vvip}) Buy(product);
+    player.Give({ItemType::PassPoint, 0, 500});
     auto ends = [&] {
         return std::array{ResetCalculator::GetEndDate(role.shopProducts[vip]),
                           ResetCalculator::GetEndDate(role.shopProducts[vvip]),
                           ResetCalculator::GetEndDate(role.wavePass), role.linkShop.at(0).GetEndDate()};
     };
     const auto expected = ends();
-    for (const char* wrong : {"1970-01-01 08:00:10", "2026-01-20 12:00:00", "2026-03-03 12:00:00"}) {
-        SCOPED_TRACE(wrong);
-        MoveTo("2026-03-06 12:00:00");
-        Ask(Role_Login{});
-        player.file.mail.clear();
-        for (const char* time : {wrong, "2026-03-06 13:00:00"}) {
-            MoveTo(time);
-            Ask(Role_Login{});
-        }
-        EXPECT_EQ(ends(), expected);
-        EXPECT_TRUE(role.HasVIP() && role.HasVVIP() && role.wavePass.isPaidWavePass);
-        EXPECT_EQ(role.wavePass.wavePassLevel, 5);
-        EXPECT_EQ(MailDates(), std::vector<std::string>()) << "these days have been paid already";
-    }
-}
+    MoveTo("2026-03-06 12:00:00");
+    Ask(Role_Login{});
+    player.file.mail.clear();
 
-TEST_F(DaysTest, ClockWithoutADateKeepsTheFirstSeason) {
-    player.Give({ItemType::PassPoint, 0, 500});
     MoveTo("1970-01-01 08:00:10");
     Ask(Role_Login{});
     Buy(Table::WavePassConfig::Get().WavePassProductId);
-    MoveTo("2026-03-06 12:00:00");
+    MoveTo("2026-03-06 13:00:00");
     Ask(Role_Login{});
-    EXPECT_TRUE(role.wavePass.isPaidWavePass);
+    EXPECT_EQ(ends(), expected);
+    EXPECT_TRUE(role.HasVIP() && role.HasVVIP() && role.wavePass.isPaidWavePass);
     EXPECT_EQ(role.wavePass.wavePassPoint, 500);
+    EXPECT_EQ(MailDates(), std::vector<std::string>()) << "these days have been paid already";
 }
 
-TEST_F(DaysTest, ClockThatWasAheadEndsNothingThatWasPaidFor) {
-    const auto& shop = Table::ShopConfig::Get();
-    const int pass = Table::WavePassConfig::Get().WavePassProductId;
-    for (int product : {shop.VIPProductId, shop.VVIPProductId, shop.VVIPProductId, pass}) Buy(product);
-    while (role.wavePass.wavePassLevel < 5) player.Give({ItemType::PassPoint, 0, 10});
-    for (const char* time : {"2026-04-10 12:00:00", "2026-03-05 12:00:00", "2027-03-04 12:00:00", "2027-03-05 12:00:00",
-                             "2026-03-06 12:00:00"}) {
+TEST_F(DaysTest, SubscriptionAndPassThatEndedWhileTheClockWasAheadCanBeBoughtAgain) {
+    const int vip = Table::ShopConfig::Get().VIPProductId, pass = Table::WavePassConfig::Get().WavePassProductId;
+    for (int product : {vip, pass}) Buy(product);
+    for (const char* time : {"2026-04-10 12:00:00", "2026-03-05 12:00:00"}) {
         MoveTo(time);
         Ask(Role_Login{});
     }
-    EXPECT_TRUE(role.HasVIP() && role.HasVVIP() && role.wavePass.isPaidWavePass);
-    EXPECT_EQ(role.wavePass.wavePassLevel, 5);
-    EXPECT_FALSE(role.CanBuyProduct(pass));
-    EXPECT_EQ(Try(WavePass_Reward{}), EErrorCode::WAVE_PASS_ALREADY_REWARDED) << "it was mailed";
-
+    const size_t goods = 30 + 1;  // Of each day, and the pass's unclaimed rewards.
+    EXPECT_EQ(player.file.mail.size(), goods);
     player.file.mail.clear();
-    MoveTo("2026-04-03 12:00:00");
+
+    for (int product : {vip, pass}) Buy(product);
+    MoveTo("2026-04-02 11:00:00");
+    Ask(Role_Login{});
+    EXPECT_TRUE(role.HasVIP() && role.wavePass.isPaidWavePass);
+    MoveTo("2026-04-04 00:00:00");
     Ask(Role_Login{});
     EXPECT_FALSE(role.HasVIP() || role.wavePass.isPaidWavePass);
-    EXPECT_TRUE(role.HasVVIP() && role.CanBuyProduct(pass));
-    EXPECT_TRUE(player.file.mail.empty());
-}
-
-TEST_F(DaysTest, SubscriptionBoughtWhileTheClockWasBehindLastsItsDays) {
-    const int vip = Table::ShopConfig::Get().VIPProductId;
-    for (const char* wrong : {"2020-01-01 08:00:10", "2026-02-20 12:00:00"}) {
-        SCOPED_TRACE(wrong);
-        Player& buyer = server->Enroll("test", wrong);
-        auto ask = [&](const auto& command) {
-            using Command = std::remove_cvref_t<decltype(command)>;
-            EXPECT_EQ(server->Answer({buyer.role.id, WireName<Command>(), KivUtils::O2D(command)})->code, 0);
-        };
-        MoveTo("2026-03-04 12:00:00");
-        ask(Role_Login{});
-        MoveTo(wrong);
-        ask(Role_Login{});
-        buyer.role.orderList.push_back({vip});
-        ask(Shop_BuyProduct{vip});
-        MoveTo("2026-03-04 13:00:00");
-        ask(Role_Ping{});
-        MoveTo("2026-04-02 23:00:00");
-        ask(Role_Ping{});
-        EXPECT_TRUE(buyer.role.HasVIP());
-        MoveTo("2026-04-05 00:00:00");
-        ask(Role_Ping{});
-        EXPECT_FALSE(buyer.role.HasVIP());
-        EXPECT_EQ(std::ranges::count(buyer.file.mail, "VIP 每日礼物", &RMailUserMail::title), 30);
-    }
-}
-
-TEST_F(DaysTest, SeasonGoesOnWithWhatWasGainedWhileTheClockWasAhead) {
-    auto gain = [&](int points) { player.Give({ItemType::PassPoint, 0, points}); };
-    Buy(Table::WavePassConfig::Get().WavePassProductId);
-    gain(5 * 950);
-    for (int level : {7, 8, 9}) {  // The clock may be wrong at each start of the computer.
-        MoveTo("2026-04-10 12:00:00");
-        Ask(Role_Login{});
-        gain(950);
-        Ask(WavePass_Reward{});
-        MoveTo("2026-03-06 12:00:00");
-        Ask(Role_Login{});
-        EXPECT_TRUE(role.wavePass.isPaidWavePass);
-        EXPECT_EQ(role.wavePass.wavePassLevel, level);
-        OrderedMap<int, int> due;
-        player.TakePassRewards(due);
-        EXPECT_EQ(due.size(), 1u) << "the others have been mailed or taken";
-    }
-    MoveTo("2026-04-02 12:00:00");
-    Ask(Role_Login{});
-    EXPECT_FALSE(role.wavePass.isPaidWavePass);
-    EXPECT_EQ(role.wavePass.wavePassLevel, 1);
-    EXPECT_EQ(Try(WavePass_Reward{}), EErrorCode::WAVE_PASS_ALREADY_REWARDED);
-}
-
-TEST_F(DaysTest, PassBoughtWhileTheClockWasInTheLastSeasonIsForThisOne) {
-    auto gain = [&](int points) { player.Give({ItemType::PassPoint, 0, points}); };
-    gain(5 * 950);
-    MoveTo("2026-04-10 12:00:00");
-    Ask(Role_Login{});
-    gain(500);
-    MoveTo("2026-03-20 12:00:00");
-    Ask(Role_Login{});
-    Buy(Table::WavePassConfig::Get().WavePassProductId);
-    gain(950);
-    MoveTo("2026-04-11 12:00:00");
-    Ask(Role_Login{});
-    EXPECT_TRUE(role.wavePass.isPaidWavePass);
-    EXPECT_EQ(role.wavePass.wavePassLevel, 2);
-    EXPECT_FALSE(role.CanBuyProduct(Table::WavePassConfig::Get().WavePassProductId));
-    EXPECT_TRUE(player.file.mail.empty()) << "it was paid for once";
+    EXPECT_EQ(player.file.mail.size(), goods);
 }
 
 TEST_F(DaysTest, ClockThatWasAheadOnceChangesNothingLater) {
