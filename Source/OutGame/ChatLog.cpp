@@ -11,8 +11,8 @@ namespace {
 
 int64_t NowInSeconds() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t IdOf(const ChatRoomMsg& line) { return line.msg.id; }
-bool Holds(const ChatLog::Lines& lines, const ChatRoomMsg& line) {
-    return IdOf(line) != 0 && find(lines, IdOf(line), IdOf) != lines.end();
+auto FindHeld(ChatLog::Lines& lines, const ChatRoomMsg& line) {
+    return IdOf(line) == 0 ? lines.end() : find(lines, IdOf(line), IdOf);
 }
 
 void DropOldest(ChatLog::Lines& lines) {
@@ -55,16 +55,22 @@ void ChatLog::AddWorld(ChatRoomMsg line) {
 }
 
 void ChatLog::AddWorldHistory(Lines history) {
-    for (ChatRoomMsg& line : history) {
-        if (!Holds(worldMsgList, line)) worldMsgList.push_back(std::move(line));
+    std::ranges::stable_sort(history, {}, IdOf);
+    auto next = worldMsgList.end();  // The line that follows in the history, or the first that was pushed since.
+    for (ChatRoomMsg& line : history | std::views::reverse) {
+        if (auto held = FindHeld(worldMsgList, line); held != worldMsgList.end()) {
+            next = held;
+            continue;
+        }
+        while (next != worldMsgList.begin() && IdOf(next[-1]) > IdOf(line)) --next;
+        next = worldMsgList.insert(next, std::move(line));
     }
-    std::ranges::stable_sort(worldMsgList, {}, IdOf);
     DropOldest(worldMsgList);
 }
 
 bool ChatLog::AddPrivate(int64_t partner, ChatRoomMsg line) {
     Lines& lines = privateMsgDict[partner];
-    if (Holds(lines, line)) return false;
+    if (FindHeld(lines, line) != lines.end()) return false;
     lines.push_back(std::move(line));
     DropOldest(lines);
     std::ranges::stable_sort(lines, {}, IdOf);

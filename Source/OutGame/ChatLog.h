@@ -40,7 +40,7 @@ struct ChatLog {
     int64_t currentPrivateId = 0;               // The selected partner; 0 for none.
 
     void AddWorld(ChatRoomMsg line);
-    // Puts the history before the lines that were pushed while it loaded, and skips those that it repeats.
+    // Adds the lines that are missing, each in its place in the history. Lines that are held don't move.
     void AddWorldHistory(Lines history);
     bool AddPrivate(int64_t partner, ChatRoomMsg line);  // False if the line is already held.
 

@@ -283,6 +283,43 @@ TEST_F(ChatTest, LeavingTheLobbyDropsALoadThatIsUnderWay) {
     EXPECT_FALSE(player.Do(hooks.isChatReady));
 }
 
+TEST_F(ChatTest, WorldLinesStayInPlaceAfterALostSessionAndAtMidnight) {
+    auto lines = [&] {
+        Texts texts;
+        for (const ChatRoomMsg& line : LogOf(player).worldMsgList)
+            texts.push_back(line.msg.id ? line.msg.content : "channel " + line.extra);
+        return texts;
+    };
+    TestPlayer mate(world, "second");
+    mate.EditRole([](GDRole& role) { role.chatChannel = 2; });
+    OpenChat(mate);
+    Say(mate, "早");
+    OpenChat(player);
+    for (const char* key : {"channelButton", "pad/2", "pad/confirmKey"}) player.Tap(key);
+    player.WaitFor("已进入频道 2");
+    Texts expected = lines();
+    ASSERT_GT(expected.size(), 2u);
+    ASSERT_EQ(expected.back(), "channel 2");
+
+    player.CloseLid();
+    Quiet();
+    Say(mate, "错过的一句");
+    world.Run(80);  // The server discards the session.
+    player.OpenLid();
+    player.WaitFor("错过的一句");
+    expected.insert(expected.end(), {"早", "错过的一句"});
+    EXPECT_EQ(lines(), expected);
+
+    world.MoveClock(TimeSpan::Hours(12));
+    Say(mate, "晚安");
+    player.WaitFor("晚安");
+    expected.push_back("晚安");
+    auto record = player.Do([] { return OutGameClient::Instance().root; });
+    player.WaitUntil([&] { return OutGameClient::Instance().root != record; }, 150);
+    world.Run(2);
+    EXPECT_EQ(lines(), expected);
+}
+
 // The server lists only the latest five partners.
 struct SixthPartnerTest : ChatTest {
     int64_t oldest = 0;

@@ -39,11 +39,28 @@ TEST_F(ChatLogTest, SenderExtraHasExactlyFourNumbers) {
         EXPECT_FALSE(ChatRoomChatUserInfo::FormatExtra(extra)) << extra;
 }
 
-TEST_F(ChatLogTest, HistoryGoesBeforePushedLinesWithoutRepeatingThem) {
-    for (int id : {3, 4}) log.AddWorld(Line(id));
-    log.AddWorldHistory({ChatRoomMsg::Notice(ChatRoomWorldMsgType::JoinChannel, "1"), Line(2), Line(3), Line(1)});
-    EXPECT_EQ(IdsOf(log.worldMsgList), (Ids{0, 1, 2, 3, 4}));
+TEST_F(ChatLogTest, HistoryAddsWhatIsMissingAndMovesNothing) {
+    struct Case {
+        const char* what;
+        Ids held, history, after;  // 0 is the notice of a joined channel.
+    };
+    for (const Case& one : std::vector<Case>{
+             {"lines were pushed while it loaded", {3, 4}, {0, 1, 2, 3}, {0, 1, 2, 3, 4}},
+             {"the first load", {}, {0, 1, 2}, {0, 1, 2}},
+             {"it loads again", {0, 1, 2}, {1, 2}, {0, 1, 2}},
+             {"lines were missed, and one was pushed since", {0, 1, 2, 5}, {1, 2, 3, 4}, {0, 1, 2, 3, 4, 5}},
+             {"the player has changed the channel", {0, 1, 4, 0, 6}, {2, 3, 5, 6, 7}, {0, 1, 4, 0, 2, 3, 5, 6, 7}},
+             {"nobody has written in that channel since", {0, 1, 4, 0}, {2, 3, 5}, {0, 1, 4, 0, 2, 3, 5}}}) {
+        log = {};
+        for (int64_t id : one.held) log.AddWorld(Line(id));
+        ChatLog::Lines history;
+        for (int64_t id : one.history) history.push_back(Line(id));
+        log.AddWorldHistory(std::move(history));
+        EXPECT_EQ(IdsOf(log.worldMsgList), one.after) << one.what;
+    }
+}
 
+TEST_F(ChatLogTest, PrivateLinesAreSortedWithoutRepeatingThem) {
     for (int id : {9, 8}) EXPECT_TRUE(log.AddPrivate(7, Line(id)));
     EXPECT_FALSE(log.AddPrivate(7, Line(9)));
     EXPECT_EQ(IdsOf(log.Conversation(7)), (Ids{8, 9}));
@@ -56,6 +73,7 @@ TEST_F(ChatLogTest, ListsKeepAHundredLines) {
         log.AddWorld(Line(id));
         log.AddPrivate(7, Line(id));
     }
+    log.AddWorldHistory({Line(1), Line(2)});
     for (const auto& lines : {log.worldMsgList, log.Conversation(7)}) {
         EXPECT_EQ(lines.size(), 100u);
         EXPECT_EQ(lines.front().msg.id, 2);
