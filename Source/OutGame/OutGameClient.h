@@ -18,6 +18,10 @@ struct OutGameClient {
     }
 
     static std::string UserId() { return std::to_string(Role().id); }  // The id used in battles.
+    // The key of a setting that this device keeps for the account. The same role ids exist on other servers.
+    static std::string AccountKey(std::string_view setting) {
+        return fmt::format("{}@{}", setting, Role().platformUId);
+    }
     static GDConfig& Config() { return Role().config; }
     static int Stamina() { return Role().GetItemCount(ItemType::Stamina); }
     static int Gold() { return Role().GetItemCount(ItemType::Gold); }

@@ -93,7 +93,7 @@ Task<> OnNewMail() {
 
 // A level-up is kept on this device until its popup opens, because the player may start another battle or close the
 // game before.
-std::string LevelUpSetting() { return fmt::format("level_up:{}", OutGameClient::UserId()); }
+std::string LevelUpSetting() { return OutGameClient::AccountKey("level_up"); }
 
 LevelUpParam KeptLevelUp() {
     LevelUpParam kept;

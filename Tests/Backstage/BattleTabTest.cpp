@@ -7,6 +7,8 @@
 #include "Battle/Session/GameSession.h"
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
+#include "Engine/Files.h"
+#include "Engine/Preferences.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
@@ -422,6 +424,21 @@ TEST_F(LevelUpTest, IsNotCelebratedAfterALaterOneOnAnotherDevice) {
     player.WaitForLobby();
     world.Run(8);
     EXPECT_EQ(player.OpenScreens(), Lines{"LobbyPage"});
+}
+
+TEST_F(LevelUpTest, IsNotCelebratedOnAnotherServer) {
+    player.WaitFor("GameResultPopup");
+    const int64_t role = player.Role().id;
+    std::string settings = ReadFile(player.Do([] { return Service<Device>().dataFolder; }) / "preferences.json");
+    TestWorld otherWorld;
+    TestPlayer sameDevice(otherWorld, {.account = "theirs", .beforeBoot = [&] {
+                                           auto file = Service<Device>().dataFolder / "preferences.json";
+                                           ReplaceFile(file, settings);
+                                           Service<Preferences>().Open(file);
+                                       }});
+    ASSERT_EQ(sameDevice.Role().id, role);
+    otherWorld.Run(8);
+    EXPECT_EQ(sameDevice.OpenScreens(), Lines{"LobbyPage"});
 }
 
 TEST_F(BattleTabTest, NewHeroIsShowcasedOnce) {

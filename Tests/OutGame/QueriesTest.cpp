@@ -102,7 +102,8 @@ TEST_F(QueriesTest, PrivateChatDotLastsUntilTheNewestMessageIsRead) {
     int64_t newest = 0;
     Service<LobbyHooks>().chatPartners = [] { return std::vector<int64_t>{7, 12345}; };
     Service<LobbyHooks>().lastPrivateMessage = [&](int64_t partner) { return partner == 12345 ? newest : 0; };
-    Service<Preferences>().SetText("peer:role:12345", "no number");
+    const std::string read = OutGameClient::AccountKey("peer:role:12345");
+    Service<Preferences>().SetText(read, "no number");
     EXPECT_TRUE(Reddot::ChatRoomHasMessage());
     Reddot::CancelWorldMessageRedDot();
     EXPECT_FALSE(Reddot::ChatRoomHasMessage());
@@ -110,7 +111,7 @@ TEST_F(QueriesTest, PrivateChatDotLastsUntilTheNewestMessageIsRead) {
     EXPECT_TRUE(Reddot::ChatRoomHasMessage());
     Reddot::SetPeerChatMaxId(12345, 40);
     EXPECT_FALSE(Reddot::ChatRoomHasMessage());
-    EXPECT_EQ(Service<Preferences>().GetText("peer:role:12345"), "40");
+    EXPECT_EQ(Service<Preferences>().GetText(read), "40");
 }
 
 TEST_F(QueriesTest, PlanBPlaysItsTutorialsInOrder) {

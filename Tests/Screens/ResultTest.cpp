@@ -233,7 +233,7 @@ TEST_F(ResultTest, ReportsAPlayerOnce) {
     Tap("reportButton");
     ASSERT_TRUE(report.IsShow());
     EXPECT_EQ(Given(report).Player.Nickname, "滚滚");
-    Service<Preferences>().SetText("ReportUserCache", R"(["2"])");
+    Service<Preferences>().SetText(OutGameClient::AccountKey("ReportUserCache"), R"(["2"])");
     report.Hide();
     Run(1);
     Tap("reportButton");

@@ -171,7 +171,7 @@ namespace {
 struct WorldChat {
     bool isUnread = true;
 };
-std::string PeerKey(int64_t roleId) { return fmt::format("peer:role:{}", roleId); }
+std::string PeerKey(int64_t roleId) { return OutGameClient::AccountKey(fmt::format("peer:role:{}", roleId)); }
 int64_t LastRead(int64_t roleId) {
     return ParseNumber<int64_t>(Service<Preferences>().GetText(PeerKey(roleId))).value_or(0);
 }

@@ -4,14 +4,15 @@
 #include "Engine/Numbers.h"
 #include "Engine/Preferences.h"
 #include "OutGame/Controller/Requests.h"
+#include "OutGame/OutGameClient.h"
 
 namespace Controller {
 
-constexpr std::string_view CacheKey = "ReportUserCache";
+static std::string CacheKey() { return OutGameClient::AccountKey("ReportUserCache"); }
 
 static std::vector<std::string> ReportedUsers() {  // A malformed list counts as empty.
     std::vector<std::string> users;
-    std::string text = Service<Preferences>().GetText(CacheKey);
+    std::string text = Service<Preferences>().GetText(CacheKey());
     if (!text.empty())
         Log::Guard("reading the list of reported players", [&] { users = FromJson<decltype(users)>(text); });
     return users;
@@ -28,7 +29,7 @@ Task<bool> Report::ReportUser(std::string userId, std::vector<EMTipOff> reasons,
     if (!co_await Succeeds(Role_TipOff{*roleId, std::move(reasons), std::move(message)})) co_return false;
     if (auto users = ReportedUsers(); !Has(users, userId)) {
         users.push_back(userId);
-        Service<Preferences>().SetText(CacheKey, ToJson(users));
+        Service<Preferences>().SetText(CacheKey(), ToJson(users));
     }
     co_return true;
 }

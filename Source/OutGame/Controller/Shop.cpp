@@ -78,7 +78,7 @@ Task<std::optional<Vemmel::PayOption>> CreateOrder(int productId) {
 
 // Marks a product whose latest payment has neither failed nor arrived, also after a restart.
 std::string UnconfirmedKey(int productId) {
-    return fmt::format("unconfirmed:{}:{}", OutGameClient::UserId(), productId);
+    return OutGameClient::AccountKey(fmt::format("unconfirmed:{}", productId));
 }
 
 // Returns false if the payment failed. It may still arrive.

@@ -62,7 +62,7 @@ Task<bool> User::ChangeFrame(int frameId) {
 }
 
 // Marks that the server hasn't confirmed. They are kept on this device, because the player may quit while offline.
-static std::string UnsavedMarks() { return fmt::format("unsaved_marks:{}", OutGameClient::UserId()); }
+static std::string UnsavedMarks() { return OutGameClient::AccountKey("unsaved_marks"); }
 
 static Task<> SaveConfig(GDConfig config) {
     auto& preferences = Service<Preferences>();
