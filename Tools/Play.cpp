@@ -104,7 +104,9 @@ void Play(const Options& options) {
     ThrowAwayFolder sampleFolder;
     auto folder = options.sample ? sampleFolder.path : Device::UserFolder("tumblewarden");
     auto& device = Service<Device>();
-    device.dataFolder = folder / "Players" / (player.empty() ? "me" : EscapeUrl(player));
+    // The folder "me" is taken by the player without a name.
+    const std::string name = player.empty() ? "me" : player == "me" ? "%6De" : EscapeUrl(player);
+    device.dataFolder = folder / "Players" / name;
     device.browser = Device::SystemBrowser;
     std::filesystem::create_directories(device.dataFolder);
     LogFile log(device.dataFolder / "log.txt");
