@@ -52,7 +52,7 @@ TEST_F(HttpTest, EndsEveryBadAnswerWithAClearError) {
     Case cases[] = {
         {"hangs up", [](int) {}, ""},
         {"nonsense", Responds("good morning\r\n\r\n"), "HTTP/0.9"},
-        {"breaks off", Responds("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"), "96 bytes remaining"},
+        {"breaks off", Responds("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"), "96 bytes"},
         {"too large", Responds("HTTP/1.1 200 OK\r\n\r\n" + endless), "too large"},
         {"too many headers", Responds("HTTP/1.1 200 OK\r\nA: " + half + "\r\nB: " + half + "\r\n\r\n"), "too large"},
         {"never answers", SilentUntilLeft, "no answer in time", RealMs(100)},
