@@ -14,8 +14,8 @@
 #include "Engine/Object.h"
 #include "Engine/Task.h"
 
-// Records the task that a callback or an operation starts while this object exists. Button uses it to ignore taps until
-// its handler has finished. Event listeners aren't recorded.
+// Records the task that a callback or an operation starts while this object exists, even if it has finished. Button
+// uses it to ignore taps until its handler has finished. Event listeners aren't recorded.
 class HandlerWatch {
   public:
     explicit HandlerWatch(Task<>& handler) : outer(std::exchange(current, &handler)) {}
@@ -23,7 +23,7 @@ class HandlerWatch {
     ~HandlerWatch() { current = outer; }
     static void Started(Task<> task) {
         task.Detach();
-        if (current && task && !task.Finished()) *current = std::move(task);
+        if (current && task) *current = std::move(task);
     }
 
   private:

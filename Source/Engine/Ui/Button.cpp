@@ -5,15 +5,19 @@ REGISTER_COMPONENT(Button);
 void Button::OnCreate() { CatchHits(node); }
 
 void Button::Click() {
-    constexpr RealSeconds DoubleTap(0.3), LongestWait(60);  // The handler may be faster than the second half of one.
-    if (handler && Loop().RealTime() < handlerStart + (handler.Finished() ? DoubleTap : LongestWait)) return;
+    constexpr RealSeconds DoubleTap(0.3), LongestWait(60);
+    const RealSeconds now = Loop().RealTime();
+    const bool isQuick = now < std::exchange(lastTap, now) + DoubleTap;
+    if (!isQuick) firstTap = now;
+    const bool isSecondHalf = isQuick && now < firstTap + DoubleTap;  // The handler may have been faster.
+    if (handler && (handler.Finished() ? isSecondHalf : now < handlerStart + LongestWait)) return;
     Ref<Button> self = this;
     Task<> started;
     {
         HandlerWatch watch(started);
         click.Call(node);
     }
-    if (self) handler = std::move(started), handlerStart = Loop().RealTime();
+    if (self) handler = std::move(started), handlerStart = now;
     if (self) clicked();
     if (self) std::exchange(next, {}).Set();
 }

@@ -1,8 +1,9 @@
 // A button. It shrinks a little while it is pressed.
 //     buyButton.clicked.Add({this, &ShopView::OnBuy});
 //     co_await buyButton.NextClick();
-// If a tap starts a Task<> handler, further taps are ignored until it has finished, at least for 0.3 s, so a double tap
-// can't buy twice. After a minute they count again, because the handler may wait for an answer that never comes.
+// If a tap starts a Task<> handler, further taps are ignored until it has finished, and a double tap counts once, so it
+// can't buy twice. A player who goes on tapping quickly means every tap. After a minute without an answer, taps count
+// again, because it may never come. A void handler gets every tap.
 #pragma once
 
 #include "Engine/Ui/Pointer.h"
@@ -36,6 +37,7 @@ class Button : public Component {
     Completion<> next;
     Task<> handler;  // The task that the last tap started, if any.
     RealSeconds handlerStart;
+    RealSeconds firstTap, lastTap{-1};  // Of the present run of quick taps.
     bool down = false;
     float depth = 0;  // progress of the press animation, 0 to 1
 };

@@ -143,7 +143,7 @@ void Pointer::GoDown() {
     now.hit = HitAt(now.position);
     pressed = Nearest(now.hit.Get(), ComponentType::PointerDown | ComponentType::PointerUp);
     clicked = Nearest(now.hit.Get(), ComponentType::PointerClick);
-    if (clicked != lastClicked && IsSecondHalf()) clicked = nullptr;
+    CompareWithLastTap();
     dragTarget = Nearest(now.hit.Get(), ComponentType::PointerDrag);
     if (Ref<Node> target = pressed) Send(*target, ComponentType::PointerDown, now);
 }
@@ -166,14 +166,20 @@ void Pointer::GoUp(bool click) {
     now.hit = HitAt(now.position);
     if (!click || !target || target != Nearest(now.hit.Get(), ComponentType::PointerClick) || !Interactable(*target))
         return;
-    lastClicked = target, lastPoint = now.start, lastClick = Loop().RealTime();
+    lastClicked = target, lastClick = Loop().RealTime();
     Send(*target, ComponentType::PointerClick, now);
 }
 
-bool Pointer::IsSecondHalf() const {
+void Pointer::CompareWithLastTap() {
+    constexpr RealSeconds DoubleTap(0.3), Pause(0.5);
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
-    bool isSoon = Loop().RealTime() - Loop().RealDelta() < lastClick + RealSeconds(0.3);
-    return isSoon && glm::length(now.start - lastPoint) < Slip(0.03f);
+    const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
+    const bool isSameSpot = glm::length(now.start - std::exchange(lastPoint, now.start)) < Slip(0.03f);
+    const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
+    isStray = isSameSpot && isQuick && (isStray || clicked != lastTapped);
+    lastTapped = clicked;
+    // The second half of a double tap clicks nothing but what the first half did: what has opened since wasn't meant.
+    if (isSameSpot && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
 }
 
 void Pointer::Drag() {

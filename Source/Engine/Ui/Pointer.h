@@ -30,6 +30,10 @@ class Pointer {
     float Wheel() const { return wheel; }  // mouse wheel notches; positive is up
     const PointerEvent& Last() const { return now; }
 
+    // Whether the last tap belongs to quick ones at the same spot that began on something else, which has closed or
+    // been covered since. Such a tap must not buy anything. A pause of half a second ends them.
+    bool IsStray() const { return isStray; }
+
     // All graphics that catch hits at this point, topmost first.
     static std::vector<Graphic*> HitsAt(Vec2 point);
 
@@ -57,9 +61,7 @@ class Pointer {
     void Place(Vec2 point);
     void GoDown();
     void GoUp(bool click);
-    // Whether this tap is the second half of a double tap. It clicks nothing but what the first half did: what has
-    // opened under the finger since wasn't meant.
-    bool IsSecondHalf() const;
+    void CompareWithLastTap();
     void Drag();
 
     std::deque<Step> steps;
@@ -69,9 +71,10 @@ class Pointer {
     uint64_t downFrame = UINT64_MAX, upFrame = UINT64_MAX;
     float wheel = 0;
     Ref<Node> pressed, clicked, dragTarget;  // the receivers of the release, the click and the drags
-    Ref<Node> lastClicked;
-    Vec2 lastPoint{0, 0};
-    RealSeconds lastClick{-1};
+    Ref<Node> lastClicked, lastTapped;  // The latter may have taken no click, and is null for a tap that hit nothing.
+    RealSeconds lastClick{-1}, lastTap{-1};
+    Vec2 lastPoint{0, 0};  // Of the last tap.
+    bool isStray = false;
     Subscription updating;
 };
 

@@ -83,6 +83,15 @@ TEST_F(PopupKitTest, ButtonIgnoresTapsWhileItsHandlerAwaits) {
     EXPECT_EQ(popup->bought, 2);
 }
 
+TEST_F(PopupKitTest, SteadyTapsCountExceptTheRestOfADoubleTap) {
+    popup->reply.Set();                   // The handler finishes at once.
+    for (int tap = 0; tap < 11; ++tap) {  // Five a second.
+        Tap(popup->buy.node);
+        Frames(6);
+    }
+    EXPECT_EQ(popup->bought, 10);
+}
+
 TEST_F(PopupKitTest, HandlerAndEffectEndWithTheShowing) {
     Tap(popup->buy.node);
     popup->effect.Play();
