@@ -89,6 +89,7 @@ class BattleScreens {
     virtual void Message(const std::string& /*text with markup*/) {}  // Shows up to five; the oldest is removed.
     virtual void Chat(NetPlayer&, const std::string& /*text, as the player wrote it*/) {}
     virtual void Wait(float /*seconds left for the partner to rejoin; negative ends the wait*/) {}
+    virtual void ShowStall(std::string_view /*text key of what the battle waits for; empty if for nothing*/) {}
 
     // Prompts. The rules continue with the answer, or without one after a timeout.
     virtual Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*unit won, or null*/,

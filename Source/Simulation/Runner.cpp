@@ -206,6 +206,7 @@ void Runner::TakePacket(std::string_view bytes) {
     PacketReader in(bytes);
     PlayerId sender{static_cast<int32_t>(in.Number(ObjectId::MostPlayers))};
     auto sent = static_cast<int>(std::min(in.Number(INT32_MAX), LatestTick));
+    lastPackets[sender] = now;
     ObjectId id;
     while (in.NextObject(id)) TakeSpawn(*shared.ReadSpawn(in, id, sender), sender, sent);
     while (in.NextObject(id)) {
@@ -256,8 +257,19 @@ std::string_view Runner::User(PlayerId player) const {
     return found == users.end() ? std::string_view() : found->second;
 }
 
+std::optional<PlayerId> Runner::Stalled(RealSeconds limit) const {
+    if (!connection) return std::nullopt;
+    bool isRelaySilent = Silence() > PingInterval * 1.5;  // It answers every ping.
+    for (PlayerId player : players) {
+        RealSeconds last = player == local ? lastReceived : lastPackets.at(player);
+        if (now - last > limit) return isRelaySilent ? local : player;
+    }
+    return std::nullopt;
+}
+
 void Runner::AddPlayer(PlayerId player, const std::string& user) {
     users[player] = user;
+    lastPackets[player] = now;
     players.push_back(player);
     session.players = static_cast<int>(players.size());
     Log::Guard("PlayerJoined handler", [&] { events.PlayerJoined(player); });

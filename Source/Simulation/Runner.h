@@ -97,6 +97,8 @@ class Runner final : public Object {
     const SharedState& Shared() const { return shared; }
 
     RealSeconds Silence() const { return now - lastReceived; }  // The time since the relay's last message.
+    // The player whose connection has delivered nothing for that long. It is the local one if the relay is silent, too.
+    std::optional<PlayerId> Stalled(RealSeconds limit) const;
 
     // Used by NetObject and Call.
     bool Owns(const Replica& replica) const { return replica.owner == local && !(resigning && replica.followsHost); }
@@ -170,6 +172,7 @@ class Runner final : public Object {
     PlayerId local;
     std::vector<PlayerId> players;
     std::map<PlayerId, std::string> users;
+    std::map<PlayerId, RealSeconds> lastPackets;
     SessionInfo session;
     bool resigning = false;  // This host has given up its role and awaits the relay's confirmation.
 

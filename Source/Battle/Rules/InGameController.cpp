@@ -251,11 +251,19 @@ void InGameController::DriveDungeon() {
 void InGameController::Frame() {
     if (IsEnd) GameFinish(GameFinishContext);
     FollowSpeed();
+    ShowStall();
     if (!IsStarted || !HasDungeon()) return;
     if (DungeonTableDataId < 1)
         map->ShowClearHunt(true);
     else
         Screens().RefreshDungeonTimer(DungeonTimer->GetRemainingTime());
+}
+
+// Explains a battlefield that has frozen because a connection delivers nothing.
+void InGameController::ShowStall() {
+    constexpr RealSeconds Noticed{2};
+    auto stalled = IsStarted ? Runner().Stalled(Noticed) : std::nullopt;
+    Screens().ShowStall(!stalled ? "" : *stalled == Runner().Local() ? "ingame_stall_own" : "ingame_stall_partner");
 }
 
 // ---- the match ------------------------------------------------------------------------------------------------------

@@ -174,6 +174,7 @@ class InGameController final : public NetController<InGameController> {
     void RefreshBoard(const UnitBase& unit);
     void ApplySpeed();
     void FollowSpeed();
+    void ShowStall();
 
     Task<> Summon(Ref<NetPlayer> player, int seed);
     Task<> CallChallengeBoss(Ref<NetPlayer> player, const Table::ChallengeMonster& row);

@@ -192,6 +192,10 @@ void ClientScreens::Wait(float seconds) {
     seconds < 0 ? popup.Hide() : popup.Refresh({seconds});
 }
 
+void ClientScreens::ShowStall(std::string_view textKey) {
+    if (page) page->ShowStall(textKey);
+}
+
 Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won,
                                    const Table::PlayerUnit* consolation, bool isReward) {
     if (!page) co_return;

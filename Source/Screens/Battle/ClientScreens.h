@@ -59,6 +59,7 @@ class ClientScreens final : public BattleScreens {
     void Message(const std::string& markup) override;
     void Chat(NetPlayer& sender, const std::string& message) override;
     void Wait(float seconds) override;
+    void ShowStall(std::string_view textKey) override;
 
     Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* consolation,
                         bool isReward) override;

@@ -209,6 +209,11 @@ void GamePage::ShowMessage(const std::string& markup) {
     line->Expire(RealSeconds(4), {this, &GamePage::RemoveMessage, line});  // Old lines would hide the monsters.
 }
 
+void GamePage::ShowStall(std::string_view textKey) {
+    stallRoot.Show(!textKey.empty());
+    if (!textKey.empty()) stallText.Say(textKey);
+}
+
 void GamePage::RemoveMessage(Ref<InGameMessageView> line) {
     if (std::erase(messages, line)) line->Hide().Detach();
 }

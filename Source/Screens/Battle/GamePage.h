@@ -50,6 +50,7 @@ class GamePage final : public Page<GamePageParam> {
 
     void ShowMessage(const std::string& markup);
     void ShowChatMessage(const NetPlayer& sender, const std::string& message);
+    void ShowStall(std::string_view textKey);
 
     void ShowUnitInformation(BoardCellObject& cell);  // Also shows the cell's action buttons.
     void tryHideInGameUnitInformationView();          // Also hides the action buttons.
@@ -65,6 +66,8 @@ class GamePage final : public Page<GamePageParam> {
     WIDGET(InGameChatGroupView, playerChat_1);
     WIDGET(InGameChatGroupView, playerChat_2);
     WIDGET(Node, messageRoot);
+    WIDGET(Node, stallRoot);  // Shown while the battle waits for a connection.
+    WIDGET(Label, stallText);
 
     void OnLoad() override;
     void OnRefresh(const Param& param) override;
