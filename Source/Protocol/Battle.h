@@ -17,7 +17,7 @@ struct GDSessionConfig {
     int waveGroup = 0;
     int maxPlayers = 0;
     bool isCreate = false, isJoin = false;  // Set for friend rooms.
-    std::string hash;                       // Derived from the player ids.
+    std::string hash;                       // The battle that friends play again; then derived from the player ids.
     int64_t startAt = 0;
     int tryMatchingCount = 0;
 

@@ -4,7 +4,7 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/ClientSession.h"
-#include "Battle/Session/GameSession.h"
+#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
 #include "Engine/Files.h"
@@ -245,6 +245,60 @@ TEST_F(BattleTabTest, PlayAgainInvitesThePartnerToANewRoom) {
     EXPECT_FALSE(PlaysWithComputer(player));
     EXPECT_FALSE(player.Sees("MatchingPopup"));
 }
+
+struct Rematch {
+    const char* name;
+    bool isHostFirst = true;
+    double apart = 0;  // In seconds.
+    int waveGroup = 1;
+    bool hasRejoined = false;  // The guest.
+};
+class RematchTest : public BattleTabTest, public testing::WithParamInterface<Rematch> {};
+
+TEST_P(RematchTest, UnitesFriendsWhoBothPlayAgain) {
+    const Rematch& rematch = GetParam();
+    TestPlayer mate(world, "second");
+    auto search = [&] { MatchingHelper::PlayCoOp(rematch.waveGroup).Detach(); };
+    auto battle = [] { return GameSession::Current()->roomName; };
+    for (TestPlayer* one : {&player, &mate}) {
+        one->EditRole([&](GDRole& role) {
+            role.currentWaveGroup = rematch.waveGroup;
+            role.items[ItemType::Stamina].quantity = 30;
+            role.waveRoadRewarded.clear();  // Hard opens once the normal wave road is collected.
+            for (const auto* row : Table::WaveRoad::All(1))
+                role.waveRoadRewarded.push_back({.configId = row->Id, .isRewarded = true});
+        });
+        one->Do(search);
+    }
+    player.WaitForBattle();
+    const std::string former = player.Do(battle);
+    bool isHost = player.Do(ClientSession::IsSharedMasterOrSingle);
+    TestPlayer &host = isHost ? player : mate, &guest = isHost ? mate : player;
+    if (rematch.hasRejoined) guest.Restart(), guest.WaitForBattle();
+    EndBattle(host);
+
+    TestPlayer &first = rematch.isHostFirst ? host : guest, &second = rematch.isHostFirst ? guest : host;
+    first.Tap("GameResultPopup/againButton");
+    world.Run(rematch.apart);
+    second.Tap("GameResultPopup/againButton");
+    for (TestPlayer* one : {&first, &second}) {
+        one->WaitForBattle();
+        EXPECT_FALSE(PlaysWithComputer(*one));
+        EXPECT_FALSE(one->Sees("MatchingPopup") || one->Sees("GameResultPopup"));
+        one->OnServer(
+            [](Player& stored) { EXPECT_EQ(stored.role.GetItemCount(ItemType::Stamina), 30 - 2 * BattleCost); });
+    }
+    EXPECT_EQ(first.Do(battle), second.Do(battle));
+    EXPECT_NE(first.Do(battle), former);
+}
+const Rematch Rematches[] = {
+    {"AtOnce"},
+    {"GuestFirst", false, 0.5},
+    {"AlmostAMinuteApart", true, 55},
+    {"OnHard", false, 5, 2},
+    {"AfterARejoin", true, 3, 1, true},
+};
+INSTANTIATE_TEST_SUITE_P(, RematchTest, testing::ValuesIn(Rematches), [](const auto& test) { return test.param.name; });
 
 TEST_F(BattleTabTest, RoomClosesAfterAMinuteAndItsCodeIsGone) {
     OpenStartPopup(player);

@@ -26,6 +26,7 @@ struct GameResult {  // The data of the result screen.
     bool IsBestWave = false;
     int waveGroup = 0;
     EGameOverReason Reason{};
+    std::string roomName;                  // The battle's name on the game server.
     std::vector<GDPlayerContext> Players;  // The local player comes first.
     std::array<PlayerRecord, 2> Records;
     bool withComputer = false;

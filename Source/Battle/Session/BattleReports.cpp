@@ -69,7 +69,6 @@ Task<ReceiveMsg<InGame_FinishR>> BattleReports::Finish(InGame_Finish result) {
     bool isBeginner = GDRoleHelper::getLvl() <= 2 && GDRoleHelper::GetCurrentWaveGroup() == 1;
     if (isBeginner && GDRoleHelper::GetBestWave(1) < result.wave) EventLogger::MaxWave(result.wave, 1);
     result.wave = Reported(result.wave);
-    result.roomName = GameSession::Current()->roomName;
     return BattleResults::Deliver(std::move(result), ClientSession::IsTutorial());
 }
 

@@ -102,13 +102,21 @@ Task<std::optional<Endpoint>> GameSession::FindRelay() {
     co_return relay;
 }
 
-// Creates the code that a friend types: the wave group and four digits not in use.
+// Creates the code that a friend types: the wave group and four digits not in use. Friends who both play a battle again
+// draw the same code from its name, so they meet in one room.
 Task<ShutdownReason> GameSession::MakeRoomCode(const Endpoint& relay) {
     auto reason = co_await runner->JoinLobby(relay);
     if (reason != ShutdownReason::Ok) co_return reason == ShutdownReason::MaxUsers ? reason : ShutdownReason::Cancelled;
     co_await Until([this] { return sessions.has_value(); });
-    do config.sessionName = fmt::format("{}{:04}", config.waveGroup, Service<Random>().Range(0, 10000));
-    while (std::ranges::find(*sessions, config.sessionName, &SessionInfo::name) != sessions->end());
+    const std::string battle = config.hash.empty() ? Service<Random>().Guid() : config.hash;
+    std::seed_seq seed(battle.begin(), battle.end());
+    std::mt19937 codes(seed);
+    auto isTaken = [&](const SessionInfo& other) {
+        bool isFriends = std::ranges::count(other.properties, SessionProperties::value_type("Hash", battle)) > 0;
+        return other.name == config.sessionName && (!isFriends || other.players == other.maxPlayers);
+    };
+    do config.sessionName = fmt::format("{}{:04}", config.waveGroup, codes() % 10000);
+    while (std::ranges::any_of(*sessions, isTaken));
     co_return ShutdownReason::Ok;
 }
 

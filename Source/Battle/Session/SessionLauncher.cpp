@@ -210,9 +210,10 @@ Task<ShutdownReason> MatchingHelper::PlayCoOp(int waveGroup) {
     return SessionLauncher::StartSession(SessionMode::Shared, Plan(NormalMode, waveGroup, 2));
 }
 
-Task<ShutdownReason> MatchingHelper::CraeteCoOp(int waveGroup) {
+Task<ShutdownReason> MatchingHelper::CraeteCoOp(int waveGroup, std::string endedBattle) {
     auto config = Plan(NormalMode, waveGroup, 2);
     config.isCreate = true;
+    config.hash = std::move(endedBattle);
     return SessionLauncher::StartSession(SessionMode::Shared, config);
 }
 Task<ShutdownReason> MatchingHelper::JoinCoOp(std::string sessionName, int waveGroup) {

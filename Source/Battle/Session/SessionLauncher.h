@@ -34,7 +34,8 @@ class MatchingHelper {
     static void PlayTutorialAI(int waveGroup);  // The computer is the partner.
     static void PlayPractice(int waveGroup) { PlayTutorialAI(waveGroup); }
     static Task<ShutdownReason> PlayCoOp(int waveGroup);  // Returns Error when the search moves to another tier.
-    static Task<ShutdownReason> CraeteCoOp(int waveGroup);
+    // Friends who name the same ended battle meet in one room.
+    static Task<ShutdownReason> CraeteCoOp(int waveGroup, std::string endedBattle = {});
     static Task<ShutdownReason> JoinCoOp(std::string sessionName, int waveGroup);
     static Task<bool> createAndInviteSilent();
     static void Cancel() { SessionLauncher::Cancel(); }

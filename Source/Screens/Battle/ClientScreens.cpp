@@ -252,6 +252,7 @@ Task<> ClientScreens::ShowResult(const GameResult& result) {
         .IsPassBoost = result.IsPassBoost,
         .FixedRewards = result.FixedRewards,
         .Records = result.Records,
+        .Battle = result.roomName,
         .IsTutorialA = ClientSession::Config().gameMode == TutorialA,
         .IsTutorialB = ClientSession::IsTutorialB(),
         .OnClick2 = [] { InGameController::GoToLobby().Detach(); },

@@ -363,7 +363,8 @@ Task<> GameResultPopup::PlayAgain() {
         co_await Until(InLobby);
         co_await Delay(RealMs(100));
     }
-    MatchingParam room{.CurrentType = MatchingParam::EType::Invite, .FromBattleReuslt = true};
+    MatchingParam room{
+        .CurrentType = MatchingParam::EType::Invite, .FromBattleReuslt = true, .EndedBattle = Data.Battle};
     Open(room, *PersistantCanvas::Instance()).Detach();
 }
 

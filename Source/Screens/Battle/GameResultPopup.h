@@ -38,6 +38,7 @@ struct GameResultParam {
     bool IsBestWave = false, IsPassBoost = false;
     std::vector<FixedReward> FixedRewards;
     std::array<PlayerRecord, 2> Records;
+    std::string Battle;  // Its name on the game server.
     bool IsTutorialA = false, IsTutorialB = false;
     bool HadNewOpponet = false;  // Treats the partner as new, whatever their record says.
     Action<> OnClick;            // Leaves the battle.

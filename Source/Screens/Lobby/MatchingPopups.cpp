@@ -394,12 +394,13 @@ Task<> MatchingPopup::CreateRoom() {
     if (!std::exchange(hadNotice, true) && WaveGroup() != NormalGroup) ShowToast("popup_matching_noticewg");
     auto reportAs = room.CurrentMode() == Mode::Invite ? MatchingHelper::EType::Invite : MatchingHelper::EType{};
     session.Listen(GameSession::OnGlobalJoinSession(), {this, &MatchingPopup::RefreshInput});
-    ShutdownReason reason = co_await MatchingHelper::CraeteCoOp(WaveGroup());
+    ShutdownReason reason = co_await MatchingHelper::CraeteCoOp(WaveGroup(), Data.EndedBattle);
     MatchingHelper::HandleCoOpResult(reason, reportAs);
     Perform(room.Ended(reason == ShutdownReason::Ok));
 }
 
 void MatchingPopup::RefreshInput(const SessionInfo& info) {
+    if (info.players == info.maxPlayers) return;  // The partner has been waiting, and the battle begins.
     Next next = room.RoomReady(info.name);
     if (next == Next::Nothing) return;
     session.Start(CountDown());

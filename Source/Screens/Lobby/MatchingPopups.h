@@ -1,6 +1,8 @@
 // The records of the popups through which a battle for two is started.
 #pragma once
 
+#include <string>
+
 // The choice between random matching and a friend room, with the day's invitation rewards.
 struct MatchingStartParam {};
 
@@ -22,4 +24,5 @@ struct MatchingParam {
     };
     EType CurrentType{};            // The mode to open in.
     bool FromBattleReuslt = false;  // Opened by the result's "play again".
+    std::string EndedBattle{};      // Meets the partner of that battle, if they play again too.
 };
