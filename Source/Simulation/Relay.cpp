@@ -1,5 +1,7 @@
 #include "Simulation/Relay.h"
 
+#include <ranges>
+
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Random.h"
@@ -10,6 +12,7 @@ namespace {
 constexpr size_t LongestText = 256, MostProperties = 16, MostListed = 1000;
 constexpr int MostPlayers = 16;
 constexpr double Burst = 5;
+constexpr RealSeconds ReturnTime{60};  // How long a session waits for its players when nobody is connected.
 
 std::string NewName() {  // Returns a random UUID.
     Random& random = Service<Random>();
@@ -26,7 +29,7 @@ struct Relay::Session {
     std::set<std::string> users;   // Every user who has ever been a member.
     SharedState state;
     int joined = 0;
-    RealSeconds begun;
+    RealSeconds begun, deserted;  // When it began, and for how long nobody has been connected.
 
     void Promote(PlayerId player) {
         for (ObjectId id : state.Following()) state.Find(id)->owner = player;
@@ -121,7 +124,7 @@ void Relay::Pump(RealSeconds passed) {
             Drop(*client);
     }
     std::erase_if(clients, [](const auto& client) { return !client->connection; });
-    std::erase_if(sessions, [](const auto& session) { return session->members.empty(); });
+    EndSessions(passed);
 
     if (now - listed < RealSeconds(1)) return;
     listed = now;
@@ -130,6 +133,22 @@ void Relay::Pump(RealSeconds passed) {
         std::string list = relay::Write(relay::Sessions{Visible(*client)});
         if (list != client->list) client->connection->Send(client->list = std::move(list));
     }
+}
+
+// Players who have all lost their connections may return to a session that they had begun and not finished.
+void Relay::EndSessions(RealSeconds passed) {
+    size_t kept = 0;
+    for (auto& session : sessions | std::views::reverse) {
+        if (!session->members.empty()) {
+            session->deserted = {};
+            continue;
+        }
+        session->deserted += passed;
+        session->begun += passed;  // Its clock stands still.
+        bool mayReturn = session->info.locked && session->info.open && session->deserted < ReturnTime;
+        if (!mayReturn || ++kept > limits.deserted) session = nullptr;
+    }
+    std::erase(sessions, nullptr);
 }
 
 void Relay::Take(Client& client, const std::string& message) {

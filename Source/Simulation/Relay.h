@@ -1,5 +1,6 @@
 // The relay matches players into sessions, forwards their packets in one order that all peers see, and stores each
-// session's shared state for players who rejoin. It knows nothing about the game.
+// session's shared state for players who rejoin. A session whose seats are locked outlives its last connection by a
+// minute; its clock stands still meanwhile. The relay knows nothing about the game.
 // Relay accepts any kind of connection and is stepped by its caller; RelayServer serves it over WebSocket.
 #pragma once
 
@@ -18,6 +19,7 @@ struct RelayLimits {
     size_t clients = 2000;
     size_t message = 256 * 1024;     // Bytes.
     size_t queue = 4 * 1024 * 1024;  // Bytes queued for one client; a client further behind is disconnected.
+    size_t deserted = 100;           // Sessions kept while nobody is connected; beyond that, the oldest ones end.
     // Rate limits per second, with bursts of up to five seconds' worth.
     double bytes = 256 * 1024;
     double messages = 500;
@@ -52,6 +54,7 @@ class Relay {
     void Refuse(Client& client, ShutdownReason reason);
     void Drop(Client& client);
     void Elect(Session& session, PlayerId wished);
+    void EndSessions(RealSeconds passed);
     std::vector<SessionInfo> Visible(const Client& client) const;
 
     std::string key;

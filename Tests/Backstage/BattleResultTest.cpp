@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr double LongOutage = 15;  // The client gives up its session after 10 seconds.
+constexpr double LongOutage = 15;           // The client gives up its session after 10 seconds.
+constexpr double UntilTheRelayCloses = 80;  // The timeout of a silent connection, and a minute.
 constexpr int Wave = 3, LastWave = 80;
 constexpr std::string_view WarnsOfLostRewards = "SystemPopup/~现在退出就没有奖励了";
 
@@ -415,7 +416,7 @@ TEST_F(TeamResultTest, VictoryCountsForWhoReturnsBeforeTheWinner) {
     world.Run(1);
     for (TestPlayer* player : {host, guest}) Cut(*player);
     host->Do(Win);
-    world.Run(LongOutage);
+    world.Run(UntilTheRelayCloses);
     guest->Restart();
     ExpectRewardsInLobby(*guest);
     world.RestartServers();
@@ -495,7 +496,7 @@ INSTANTIATE_TEST_SUITE_P(Of, BothDropOut, testing::Bool(),
 
 TEST_P(BothDropOut, BothArePaid) {
     for (TestPlayer* player : {&first, &second}) Cut(*player, true, GetParam());
-    world.Run(20);  // The relay closes the empty session.
+    world.Run(UntilTheRelayCloses);
     for (TestPlayer* player : {&first, &second}) Reconnect(*player);
     first.Tap("SystemPopup/okButton");
     world.Run(2);
@@ -512,7 +513,7 @@ TEST_P(BothDropOut, BothArePaid) {
 // The other device doesn't know how the player left the battle.
 TEST_F(TeamResultTest, WhoDropsOutWithThePartnerIsPaidOnAnotherDevice) {
     for (TestPlayer* player : {&first, &second}) Cut(*player);
-    world.Run(20);
+    world.Run(UntilTheRelayCloses);
     TestPlayer phone(world, {.name = "phone", .account = "second", .waitsForLobby = false});
     ExpectRewardsInLobby(phone);
     ExpectRecord(phone, 1, Wave);
@@ -524,7 +525,7 @@ TEST_F(TeamResultTest, WhoDropsOutWithThePartnerIsPaidOnAnotherDevice) {
 // The connection fails while the game asks for the open battle. In the lobby, the player could start another one.
 TEST_F(TeamResultTest, AStartThatFailsLeavesNoBattleUnpaid) {
     for (TestPlayer* player : {&first, &second}) Cut(*player);
-    world.Run(20);
+    world.Run(UntilTheRelayCloses);
     auto cut = std::make_shared<bool>(false);
     world.OnServer([&](GameServer& server) {
         server.beforeCommand = [=](std::string_view command) { *cut |= command == WireName<InGame_AlreadyGame>(); };
@@ -591,7 +592,7 @@ TEST_F(BattleResultTest, TeamThatQuitsByTheMenuIsNotPaid) {
             world.Run(1);
         }
     }
-    world.Run(20);
+    world.Run(UntilTheRelayCloses);
     for (const char* name : {"first", "second"}) {
         TestPlayer player(world, name);
         world.Run(5);
@@ -608,7 +609,7 @@ TEST_P(ClosedGame, IsPaidForTheWaves) {
     if (GetParam()) Cut(*guest);
     world.Run(5);
     for (TestPlayer* player : {host, guest}) player->CloseLid();  // Both games end without a word.
-    world.Run(20);
+    world.Run(UntilTheRelayCloses);
     for (TestPlayer* player : {host, guest}) {
         player->Restart();
         ExpectRewardsInLobby(*player);
@@ -625,7 +626,7 @@ TEST_P(PartnerHasLeft, VictoryCountsAlthoughAnotherDeviceWasUsedSince) {
     Cut(player, GetParam(), true);
     player.Do([] { WaveController::Instance()->StartWave(LastWave); });
     player.Do(Win);
-    world.Run(LongOutage);
+    world.Run(UntilTheRelayCloses);
     {
         TestPlayer phone(world, {.name = "phone", .account = "first", .waitsForLobby = false});
         ExpectRewardsInLobby(phone);
@@ -660,7 +661,7 @@ TEST_P(FrozenGame, PaysBoth) {
         }
         player->CloseLid();
     }
-    world.Run(20);
+    world.Run(UntilTheRelayCloses);
     for (TestPlayer* player : {&first, &second}) {
         player->Restart();
         ExpectRewardsInLobby(*player);

@@ -142,7 +142,7 @@ TEST_F(BattleTest, RejoiningASessionThatIsGoneFailsAtOnce) {
     }
     ASSERT_TRUE(Both(30, &Client::Asked)) << log;
     for (Client* client : {&first, &second}) client->Do([] { Service<Faults>().plan = nullptr; });
-    Wait(20, [] { return false; });  // The relay closes the empty session.
+    Wait(61, [] { return false; });  // The relay closes the empty session.
     second.Confirm();
     ASSERT_TRUE(Wait(1, [&] { return !second.Asked(); }));
     EXPECT_TRUE(Wait(2, [&] { return second.Asked(); })) << log;

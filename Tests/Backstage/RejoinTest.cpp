@@ -4,6 +4,7 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/SessionLauncher.h"
+#include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
 #include "Support/TestPlayer.h"
 
@@ -33,6 +34,48 @@ TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
     second.WaitForBattle();
     EXPECT_FALSE(second.Sees("SystemPopup"));
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
+}
+
+TEST_F(RejoinTest, LonePlayerReturnsToTheirBattle) {
+    first.Tap("GamePage/InGameSpawnButtonView");
+    second.CloseLid();
+    world.Run(20);  // The partner is gone.
+    first.SetFault({.cut = true}, fmt::format(":{}", world.RelayPort()));
+    world.Run(0.5);
+    first.SetFault({});
+    first.Tap("SystemPopup/okButton");
+    first.WaitForBattle();
+    first.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
+    first.Tap("GamePage/InGameSpawnButtonView");
+    first.WaitUntil([] { return PlayerContainer::LocalPlayer()->GetCount() == 2; });
+}
+
+TEST_F(RejoinTest, BothPlayersReturnAfterClosingTheGame) {
+    world.Run(8);
+    for (TestPlayer* player : {&first, &second}) player->Restart();
+    for (TestPlayer* player : {&first, &second}) player->WaitForBattle();
+    auto players = [] { return GameSession::Current()->Runner().Players().size(); };
+    EXPECT_EQ(first.Do(players), 2u);
+    second.Tap("GamePage/InGameSpawnButtonView");
+    first.WaitUntil([] { return PlayerContainer::OtherPlayer()->GetCount() == 1; });
+}
+
+TEST_F(RejoinTest, AStalledConnectionIsExplainedToBoth) {
+    auto sees = [](TestPlayer& player, std::string_view key) {
+        return player.Sees("stallRoot/" + player.Do([&] { return LocalizationManager::GetText(key); }));
+    };
+    second.Do([] {
+        Service<Faults>().plan = [end = Loop().RealTime() + RealSeconds(4)](ConnectionStep, std::string_view) {
+            return Fault{.delay = std::max(end - Loop().RealTime(), RealSeconds(0))};
+        };
+    });
+    world.Run(1.5);
+    EXPECT_FALSE(first.Sees("stallRoot") || second.Sees("stallRoot"));
+    world.Run(1);
+    EXPECT_TRUE(sees(second, "ingame_stall_own"));
+    EXPECT_TRUE(sees(first, "ingame_stall_partner"));
+    world.Run(2);
+    EXPECT_FALSE(first.Sees("stallRoot") || second.Sees("stallRoot"));
 }
 
 TEST_F(RejoinTest, MissedEndIsPaidInTheLobby) {

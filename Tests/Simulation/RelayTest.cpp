@@ -173,6 +173,41 @@ TEST_F(RelayTest, LockedSeatsAreKeptForFormerMembers) {
     EXPECT_TRUE(again.runner->Running() && again.runner->Session().open);
 }
 
+TEST_F(RelayTest, DesertedSessionAwaitsItsPlayersForAMinute) {
+    auto desert = [&](const char* session, void (*prepare)(Runner&)) {
+        Peer host(Connections());
+        Enter(host, Args("1", session));
+        host.Spawn();
+        prepare(*host.runner);
+        Step();
+        host.runner->Shutdown().Detach();
+        peers.clear();
+        Step(2);
+        return host.runner->Tick();
+    };
+    auto begin = [](Runner& runner) { runner.LockSeats(); };
+    int tick = desert("running", begin);
+    desert("not begun", [](Runner&) {});
+    desert("over", [](Runner& runner) { runner.LockSeats(), runner.SetOpen(false); });
+    EXPECT_FALSE(Core().Find("not begun") || Core().Find("over"));
+
+    Step(59, RealSeconds(1));
+    Peer again(Connections());
+    StartArgs args = Args("1", "running");
+    args.mayCreate = false;
+    Enter(again, args);
+    EXPECT_EQ(again.runner->Objects().size(), 1u);
+    EXPECT_NEAR(again.runner->Tick(), tick, 10) << "no time has passed for the game";
+    again.runner->Shutdown().Detach();
+    peers.clear();
+    Step(61, RealSeconds(1));
+    EXPECT_FALSE(Core().Find("running"));
+
+    for (int i = 0; i <= 100; ++i) desert(std::to_string(i).c_str(), begin);
+    EXPECT_FALSE(Core().Find("0"));
+    EXPECT_TRUE(Core().Find("1") && Core().Find("100"));
+}
+
 TEST_F(RelayTest, GuestCannotUseUpTheHostsCapacity) {
     Peer host(Connections()), guest(Connections());
     Enter(host, Args("1"));

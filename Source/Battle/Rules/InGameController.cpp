@@ -110,11 +110,11 @@ Task<> InGameController::Run(bool isReconnect) {
 }
 
 Task<> InGameController::StartGame(bool isReconnect) {
+    auto& players = Controllers::GetOrNew<PlayerContainer>();
+    co_await Until([&] { return players.GetPlayerCount() >= ClientSession::Config().maxPlayers; });
     hasBegun = true;
     if (!isReconnect) MarkRunning();
     SignedMyth::Set(0);
-    auto& players = Controllers::GetOrNew<PlayerContainer>();
-    co_await Until([&] { return players.GetPlayerCount() >= ClientSession::Config().maxPlayers; });
     if (!isReconnect) {
         if (const auto* first = Table::ChallengeMonster::Get(WaveGroupTable().Id, 0)) {
             for (NetPlayer* player : players.GetNetPlayers()) player->StartChallengeBoss(first->Id, false);

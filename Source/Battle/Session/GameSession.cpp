@@ -143,11 +143,14 @@ Task<ShutdownReason> GameSession::Start() {
     args.session = config.sessionName;
     auto reason = co_await runner->Start(args);
     if (reason != ShutdownReason::Ok) co_return reason;
-    // The other player has left.
-    if ((isReconnect || config.isJoin) && runner->Players().size() < 2) co_return ShutdownReason::GameNotFound;
+    if ((isReconnect || config.isJoin) && runner->Players().size() < 2) {
+        const SessionInfo& session = runner->Session();
+        if (!session.locked || !session.open) co_return ShutdownReason::GameNotFound;  // No match is under way.
+        partnerLeftWhileLoading = true;
+    }
 
     OnGlobalJoinSession()(runner->Session());
-    if (config.isCreate) BattleReports::SetRoomName(runner->Session().name);
+    if (config.isCreate && runner->Host()) BattleReports::SetRoomName(runner->Session().name);
     if (!isReconnect) {
         Scope widening;
         if (settings.UseMatchingExpend && !config.IsCustom() && !config.IsSingleMode()) {
@@ -313,10 +316,6 @@ void GameSession::PlayerJoined(PlayerId player) {
 void GameSession::PlayerLeft(PlayerId player) {
     switch (GetGameState()) {
         case State::Play:
-            if (!HasSpawnedPlayers()) {  // This peer has rejoined a match that never began.
-                over = true;
-                break;
-            }
             RequestStateAuthority(true);
             if (player != runner->Local()) InGameMessage::ShowOther("ingame_message_player_left");
             break;
