@@ -6,10 +6,12 @@
 #include <thread>
 #include <utility>
 
+#include "Engine/Files.h"
 #include "Engine/MainLoop.h"
 
 // Steps the loop in real time. On SIGTERM or SIGINT it finishes the frame and returns, so that destructors can save.
 inline void RunUntilSignalled(MainLoop& loop) {
+    RaiseFileLimit();
     static volatile std::sig_atomic_t signalled = 0;
     for (int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { signalled = 1; });
     for (auto last = std::chrono::steady_clock::now(); !signalled;) {

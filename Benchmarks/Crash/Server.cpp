@@ -1,39 +1,16 @@
 // Measures the stand-alone server from outside: what survives `kill -9` amid purchases, and purchases per second.
 //     server-crash build/release/Tools/server [PORT]
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <chrono>
 #include <set>
-#include <thread>
 
 #include "Data/TableInfo.h"
 #include "Data/Tables/Shops.h"
 #include "Engine/Assets/Assets.h"
-#include "Engine/Files.h"
-#include "Engine/Random.h"
 #include "Engine/Scope.h"
-#include "Engine/Web/Http.h"
 #include "Rpc/Sender.h"
 #include "Server/LocalServers.h"
+#include "ServerProcess.h"
 
 namespace {
-
-using Clock = std::chrono::steady_clock;
-using Seconds = std::chrono::duration<double>;
-
-void RunUntil(const std::function<bool()>& isDone) {
-    for (auto last = Clock::now(); !isDone();) {
-        auto now = Clock::now();
-        Loop().Step(RealSeconds(Seconds(now - std::exchange(last, now)).count()));
-        std::this_thread::sleep_for(std::chrono::microseconds(200));
-    }
-}
-
-void RunFor(double seconds) {
-    RunUntil([end = Clock::now() + Seconds(seconds)] { return Clock::now() >= end; });
-}
 
 int Product() { return Table::ShopConfig::Get().MythicStoneProductIds.front(); }
 
@@ -58,11 +35,11 @@ struct Buyer {
     }
 };
 
-// A temporary folder with rich players, and a server process on it.
+// A server process with rich players.
 class World {
   public:
-    World(std::string program, int port, size_t players)
-        : buyers(players), program(std::move(program)), url(fmt::format("http://127.0.0.1:{}", port)) {
+    World(std::string program, int port, size_t players) : buyers(players), process(std::move(program), port) {
+        const auto& folder = process.folder;
         auto server = Make<GameServer>(GameServerSettings{.folder = folder, .key = SharedKey(folder / "server.key")});
         for (size_t i = 0; i < players; ++i) {
             Player& player = server->Enroll("test", std::to_string(i));
@@ -70,37 +47,16 @@ class World {
             player.role.AddItem(ItemType::Diamond, 1'000'000'000);
             buyers[i].login = server->Admit(player);
         }
-        ReplaceFile(folder / "settings.json", fmt::format(R"({{"port": {}, "relayPort": {}}})", port, port + 10));
-    }
-    ~World() {
-        Kill();
-        std::filesystem::remove_all(folder);
     }
 
     void Start() {
-        fflush(stdout);  // The child must not repeat buffered output.
-        if ((process = fork()) == 0) {
-            freopen("/dev/null", "w", stdout);
-            freopen("/dev/null", "w", stderr);
-            _exit(execl(program.c_str(), program.c_str(), folder.c_str(), nullptr));
-        }
-        for (int status = 0; status == 0;) {
-            if (waitpid(process, nullptr, WNOHANG) != 0) {
-                process = 0;
-                throw std::runtime_error("the server didn't start");
-            }
-            auto probe =
-                ::Start([&]() -> Task<> { status = (co_await Http::Post(url + "/publisher/paid", "")).status; });
-            RunUntil([&] { return probe.Finished(); });
-        }
-        for (Buyer& buyer : buyers) running.Start(buyer.Buy(url));
+        process.Start();
+        for (Buyer& buyer : buyers) running.Start(buyer.Buy(process.url));
         RunUntil([&] { return std::ranges::all_of(buyers, &Buyer::isBuying); });
     }
 
     void Kill() {
-        if (process <= 0) return;
-        kill(process, SIGKILL);
-        waitpid(std::exchange(process, 0), nullptr, 0);
+        process.Kill();
         RunFor(0.05);  // Replies that were under way still count.
         running.End();
         for (Buyer& buyer : buyers) {
@@ -117,17 +73,15 @@ class World {
 
     std::set<std::string> Drafts() const {
         std::set<std::string> names;
-        for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        for (const auto& entry : std::filesystem::directory_iterator(process.folder)) {
             if (entry.path().string().contains(".kiv.")) names.insert(entry.path());
         }
         return names;
     }
 
   private:
-    std::filesystem::path folder = std::filesystem::temp_directory_path() / Service<Random>().Guid();
     std::vector<Buyer> buyers;
-    std::string program, url;
-    pid_t process = 0;
+    ServerProcess process;
     Scope running;
 };
 

@@ -1,6 +1,7 @@
 #include "Engine/Files.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -99,4 +100,11 @@ bool IsDraft(const std::filesystem::path& file) {
     std::string name = file.filename();
     size_t mark = name.rfind(DraftMark);
     return mark != name.npos && name.size() == mark + DraftMark.size() + DraftEnd.size();
+}
+
+void RaiseFileLimit() {
+    rlimit files;
+    if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
 }

@@ -18,3 +18,7 @@ void ReplaceFile(const std::filesystem::path& file, std::string_view bytes);
 // so at once, one succeeds, and the others get false, as for any file that exists. Throws on failure.
 bool CreateFile(const std::filesystem::path& file, std::string_view bytes);
 bool IsDraft(const std::filesystem::path& file);  // True for a temporary file that a crash may have left behind.
+
+// Lets this process open as many files and sockets as the system permits. The usual limit is low, and a server that
+// reaches it can't save either.
+void RaiseFileLimit();
