@@ -14,6 +14,12 @@
 
 using namespace web;
 
+// A proxy's rules apply to the path that remains after "%2e" is decoded and "/../" resolved, but it forwards the path
+// as it was sent. Only where both are the same do its rules hold for our routes.
+static bool IsPlain(std::string_view path) {
+    return !path.contains('%') && !path.contains("//") && !path.contains("/.");
+}
+
 // One client's connection; its requests are served in sequence.
 class WebServer::Session final : public Connection {
   public:
@@ -85,6 +91,7 @@ class WebServer::Session final : public Connection {
         for (const auto& field : message) request.headers.emplace_back(field.name_string(), field.value());
 
         if (message.count(http::field::origin)) return Refuse(403);  // sent by a web page
+        if (!IsPlain(request.path)) return Refuse(400);
         bool wantsSocket = beast::websocket::is_upgrade(message);
         auto route = server->Find(request.path, wantsSocket);
         if (!route) return Refuse(404);
@@ -117,17 +124,8 @@ class WebServer::Listener final : public Connection {
     uint16_t Port() const { return acceptor.local_endpoint().port(); }
 
     void Tick(RealSeconds) override {  // also retries after a failure, such as too many open files
-        if (accepting || !acceptor.is_open()) return;
-        accepting = true;
-        acceptor.async_accept(
-            [self = std::static_pointer_cast<Listener>(shared_from_this())](error_code error, tcp::socket socket) {
-                self->accepting = false;
-                if (error || !self->server) return;
-                if (self->server->slots.use_count() <= self->server->limits.connections) {
-                    std::make_shared<Session>(self->server, std::move(socket))->Read();
-                }
-                self->Tick({});
-            });
+        acceptedInPoll = 0;
+        AcceptNext();
     }
     void Drop() override {
         error_code ignored;
@@ -135,6 +133,23 @@ class WebServer::Listener final : public Connection {
     }
 
   private:
+    // Only a few in each poll, so that a flood waits here and doesn't take all connections before any is served.
+    void AcceptNext() {
+        constexpr int MaxAccepts = 16;
+        if (accepting || acceptedInPoll == MaxAccepts || !acceptor.is_open()) return;
+        accepting = true;
+        acceptor.async_accept(
+            [self = std::static_pointer_cast<Listener>(shared_from_this())](error_code error, tcp::socket socket) {
+                self->accepting = false;
+                if (error || !self->server) return;
+                ++self->acceptedInPoll;
+                if (self->server->slots.use_count() <= self->server->limits.connections) {
+                    std::make_shared<Session>(self->server, std::move(socket))->Read();
+                }
+                self->AcceptNext();
+            });
+    }
+
     static tcp::acceptor Listen(const std::string& address, uint16_t port) try {
         return {Service<Sockets>().context, tcp::endpoint(asio::ip::make_address(address), port)};
     } catch (const boost::system::system_error& error) {
@@ -145,6 +160,7 @@ class WebServer::Listener final : public Connection {
     Ref<WebServer> server;
     tcp::acceptor acceptor;
     bool accepting = false;
+    int acceptedInPoll = 0;
 };
 
 std::string HttpRequest::Query(std::string_view name) const {

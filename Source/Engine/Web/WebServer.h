@@ -37,7 +37,8 @@ class WebServer final : public Object {
     // Port 0 picks a free port. Throws if it can't listen.
     explicit WebServer(uint16_t port = 0, const std::string& address = "127.0.0.1", WebServerLimits limits = {});
 
-    // Routes by path prefix; the longest match wins. If the handler throws, the response is 500.
+    // Routes by path prefix; the longest match wins. If the handler throws, the response is 500. Paths with escapes or
+    // dot segments are refused.
     void On(std::string prefix, std::function<Task<HttpReply>(HttpRequest)> handler);
     void OnSocket(std::string prefix, std::function<void(Own<WebSocket>, HttpRequest)> handler);
 

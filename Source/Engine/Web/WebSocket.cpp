@@ -75,6 +75,8 @@ class web::Channel : public Connection {
     }
 
     void Tick(RealSeconds now) override {
+        readsInPoll = 0;
+        if (std::exchange(isPaused, false)) ReadNext();
         if (state == State::Opening && now >= dialDue) TakeAddresses();
         if (state == State::Opening && now >= nextAddressDue) {
             nextAddressDue = now + AddressHeadStart;
@@ -119,7 +121,7 @@ class web::Channel : public Connection {
         deadline = Never;
         Raise(&WebSocket::opened);
         if (state == State::Ended) return;
-        Read();
+        ReadNext();
         WriteNext();
     }
 
@@ -185,7 +187,15 @@ class web::Channel : public Connection {
         if (state == State::Open)
             Raise(&WebSocket::received, std::string_view(static_cast<const char*>(bytes.data()), bytes.size()));
         incoming.clear();
-        if (state != State::Ended) Read();
+        ReadNext();
+    }
+
+    // A server reads only a few messages of each client at once, so that one who floods it doesn't hold up the others.
+    void ReadNext() {
+        constexpr int MaxReads = 10;
+        if (state == State::Ended) return;
+        isPaused = url.empty() && ++readsInPoll > MaxReads;
+        if (!isPaused) Read();
     }
 
     void WriteNext() {
@@ -221,7 +231,8 @@ class web::Channel : public Connection {
     LookUps lookUps;  // Empty once the addresses are known.
     bool encrypted = false;
     RealSeconds dialDue, nextAddressDue = Never, messageDue;
-    bool holdsMessage = false;
+    bool holdsMessage = false, isPaused = false;
+    int readsInPoll = 0;
     bool writing = false;
     std::deque<Outgoing> queue;
     size_t queued = 0;
@@ -456,5 +467,6 @@ Own<WebSocket> WebSocket::Connect(std::string url, WebSocketLimits limits) {
 void WebSocket::Send(std::string bytes) { channel->Send(std::move(bytes), false); }
 void WebSocket::SendText(std::string text) { channel->Send(std::move(text), true); }
 void WebSocket::Close(std::string reason) { channel->Close(std::move(reason)); }
+void WebSocket::Cut() { channel->Fail("the connection was cut"); }
 bool WebSocket::IsOpen() const { return channel->state == web::Channel::State::Open; }
 void WebSocket::OnEnd() { channel->Close({}); }

@@ -38,6 +38,7 @@ class WebSocket final : public Object {
     void Send(std::string bytes);  // queued until the socket opens; ignored once it has closed
     void SendText(std::string text);
     void Close(std::string reason = {});
+    void Cut();  // closes at once; queued messages are lost
     bool IsOpen() const;
 
   private:

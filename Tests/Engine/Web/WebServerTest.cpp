@@ -77,6 +77,9 @@ TEST_F(WebServerTest, ABadClientLosesOnlyItsOwnConnection) {
         {"GET /hello HTTP/1.1\r\nOrigin: http://web.page\r\n\r\n", "HTTP/1.1 403"},
         {"GET /nowhere HTTP/1.1\r\n\r\n", "HTTP/1.1 404"},
         {"DELETE /hello HTTP/1.1\r\n\r\n", "HTTP/1.1 405"},
+        {"GET /hello/../open HTTP/1.1\r\n\r\n", "HTTP/1.1 400"},
+        {"GET /hello/%2e%2e/open HTTP/1.1\r\n\r\n", "HTTP/1.1 400"},
+        {"GET //hello HTTP/1.1\r\n\r\n", "HTTP/1.1 400"},
         {upgrade + "Origin: http://web.page\r\n\r\n", "HTTP/1.1 403"},
     };
     for (const Case& c : cases) {

@@ -89,6 +89,25 @@ TEST_F(WebSocketTest, AnswersWithinAFrame) {
     EXPECT_EQ(phases, "early answer fixed ");
 }
 
+TEST_F(WebSocketTest, AFloodDoesntHoldUpTheOthers) {
+    size_t flood = 0;
+    server->OnSocket("/flood", [&](Own<WebSocket> guest, HttpRequest) {
+        guest->received.Add([&](std::string_view) { ++flood; });
+        Keep(std::move(guest), "flooded ");
+    });
+    WebSocket *many = Keep(WebSocket::Connect(Ws("/flood")), ""), *one = Keep(WebSocket::Connect(Ws("/echo")), "");
+    EXPECT_TRUE(Received("flooded opened") && Received("guest opened"));
+    constexpr size_t Messages = 5000;
+    for (size_t i = 0; i < Messages; ++i) many->Send("again");
+    bool isAnswered = false;
+    one->received.Add([&](std::string_view) { isAnswered = true; });
+    EXPECT_TRUE(StepUntil([&] { return flood > 0; }));
+    one->Send("and I?");
+    EXPECT_TRUE(StepUntil([&] { return isAnswered; }));
+    EXPECT_LT(flood, Messages / 2);
+    EXPECT_TRUE(StepUntil([&] { return flood == Messages; })) << "nothing is lost";
+}
+
 TEST_F(WebSocketTest, DestroyingTheSocketFlushesQueuedMessages) {
     server->OnSocket("/refuse", [](Own<WebSocket> guest, HttpRequest) {
         Ref<WebSocket> socket = *guest;
