@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr size_t LargestUnpacked = 16 * 1024 * 1024;
 constexpr size_t MaskedBytes = 100;  // Only this many leading bytes of a compressed message are masked.
 
 uint8_t NewKey() { return static_cast<uint8_t>(Service<Random>().Range(2, 250)); }
@@ -33,7 +32,7 @@ std::string Xor(std::string_view bytes) {
     return out;
 }
 
-std::string UnXor(std::string_view bytes) {
+std::string UnXor(std::string_view bytes, size_t) {
     if (bytes.size() < 4) throw KivError("data is too short");
     if (!bytes.starts_with("px")) throw KivError("data is invalid");
     auto part = [&](size_t i) {
@@ -59,19 +58,20 @@ std::string PackXor(std::string_view bytes) {
     return out;
 }
 
-std::string UnpackXor(std::string_view bytes) {
+std::string UnpackXor(std::string_view bytes, size_t limit) {
     if (bytes.size() < 8) throw KivError("data is too short");
     int key = 0;
     for (size_t i = 0; i < 4; ++i) key |= (bytes[4 + i] & 1) << (2 * i) | (bytes[4 + i] >> 4 & 1) << (2 * i + 1);
     std::string out(bytes);
     Mask(out.data(), out.data() + std::min(out.size(), MaskedBytes), static_cast<uint8_t>(key));
     out[0] = '\x1F', out[1] = '\x8B';
-    return Gunzip(out, LargestUnpacked);
+    return Gunzip(out, limit);
 }
 
 struct Encodings {
     struct Encoding {
-        Encryptor::Coder encrypt, decrypt;
+        Encryptor::Coder encrypt;
+        std::function<std::string(std::string_view bytes, size_t limit)> decrypt;
     };
     std::map<std::string, Encoding, std::less<>> all{{"x", {Xor, UnXor}}, {"gx", {PackXor, UnpackXor}}};
 
@@ -94,12 +94,14 @@ std::string Encryptor::Encrypt(std::string_view encoding, std::string_view bytes
     return known ? known->encrypt(bytes) : std::string(bytes);
 }
 
-std::string Encryptor::Decrypt(std::string_view encoding, std::string_view bytes) {
+std::string Encryptor::Decrypt(std::string_view encoding, std::string_view bytes, size_t limit) {
     const auto* known = Service<Encodings>().Find(encoding);
     if (!known && !encoding.empty()) known = Detect(bytes);
-    return known ? known->decrypt(bytes) : std::string(bytes);
+    if (bytes.size() > limit) throw KivError("the message is too long");
+    return known ? known->decrypt(bytes, limit) : std::string(bytes);
 }
 
 void Encryptor::Register(const std::string& encoding, Coder encrypt, Coder decrypt) {
-    Service<Encodings>().all[encoding] = {std::move(encrypt), std::move(decrypt)};
+    Service<Encodings>().all[encoding] = {
+        std::move(encrypt), [decrypt = std::move(decrypt)](std::string_view bytes, size_t) { return decrypt(bytes); }};
 }

@@ -10,7 +10,8 @@ namespace {
 constexpr RealSeconds Silence{15};  // A connection without a heartbeat for this long is dropped.
 constexpr RealSeconds Absence{60};  // A session without a connection for this long is discarded.
 constexpr RealSeconds AckDelay{1};  // How long an acknowledgement waits for a message to ride on.
-constexpr RealSeconds LeaveTime{10};
+constexpr RealSeconds LeaveTime{2};
+constexpr size_t MaxLeaving = 32;              // Refused connections must not take up the places of players.
 constexpr size_t MostKept = 16 * 1024 * 1024;  // The limit of unacknowledged bytes per client.
 constexpr int ServerError = 500;               // The code of a command that threw an unexpected exception.
 
@@ -98,6 +99,7 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
 void RpcServer::Refuse(Own<WebSocket> socket, const std::string& encoding, const std::string& why) {
     socket->Send(Encode(encoding, {.cmd = SysCmd::Fatal, .code = RpcCode::AuthError, .error = why, .body = {}}));
     leaving.push_back({std::move(socket), Now() + LeaveTime});
+    if (leaving.size() > MaxLeaving) leaving[leaving.size() - MaxLeaving - 1].until = {};
 }
 
 void RpcServer::End(int64_t role, const std::string& why) {
@@ -118,7 +120,10 @@ void RpcServer::Disconnect(int64_t role) {
 }
 
 void RpcServer::Update() {
-    std::erase_if(leaving, [](const Leaving& one) { return Now() >= one.until; });
+    std::erase_if(leaving, [](const Leaving& one) {
+        if (Now() >= one.until) one.socket->Cut();
+        return Now() >= one.until;
+    });
     std::erase_if(sessions, [](const auto& entry) {
         Session& session = *entry.second;
         if (session.socket && Now() > session.lastReceivedAt + Silence) session.socket.Reset();
@@ -138,7 +143,7 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
 
     ClientMsg msg;
     try {
-        KivUtils::D2O(Encryptor::Decrypt(session->encoding, bytes), msg);
+        KivUtils::D2O(Encryptor::Decrypt(session->encoding, bytes, MaxMessageBytes), msg);
     } catch (const std::exception& error) {
         return End(session->role, error.what());
     }
@@ -199,7 +204,7 @@ HttpReply RpcServer::Answer(const HttpRequest& request) {
     ServerMsg msg{.cmd = request.path.substr(std::min<size_t>(1, request.path.size())), .body = {}};
     std::ranges::replace(msg.cmd, '/', '_');
     try {
-        std::string body = Encryptor::Decrypt(encoding, request.body);
+        std::string body = Encryptor::Decrypt(encoding, request.body, MaxLoginBytes);
         BytesDecoder(body).Skip();
         if (auto answer = rules.answer({0, msg.cmd, body})) {
             msg.code = answer->code;

@@ -37,6 +37,9 @@ class RpcServer final : public Object {
   public:
     explicit RpcServer(RpcRules rules);
 
+    // Unpacked. A longer message ends the session. Commands without a session only log in, and are shorter.
+    static constexpr size_t MaxMessageBytes = 64 * 1024, MaxLoginBytes = 4 * 1024;
+
     void Serve(WebServer& server);
     void Accept(Own<WebSocket> socket, const HttpRequest& request);
     HttpReply Answer(const HttpRequest& request);

@@ -18,6 +18,10 @@ struct Test_Add {
     using Reply = TestReply;
     int value = 0;
 };
+struct Test_Text {
+    using Reply = TestReply;
+    std::string text;
+};
 struct Test_Note {  // A one-way command.
     int value = 0;
 };
@@ -134,14 +138,27 @@ TEST_F(Connection, LateAttemptDoesntEndTheNextSession) {  // The network may del
 }
 
 TEST_F(Connection, RefusedConnectionsFreeTheirSlots) {
+    std::vector<Own<WebSocket>> strangers;  // They don't leave by themselves.
     for (int i = 0; i < WebServerLimits().connections; ++i) {
         bool refused = false;
-        auto anonymous = WebSocket::Connect(Ws() + "/agent");
+        auto& anonymous = strangers.emplace_back(WebSocket::Connect(Ws() + "/agent"));
         anonymous->received.Add([&](std::string_view) { refused = true; });
         ASSERT_TRUE(StepUntil([&] { return refused; }, RealSeconds(0))) << i;
     }
     auto connected = client.Connect({.token = "ticket"});
     EXPECT_TRUE(StepUntil([&] { return connected.Finished(); }, RealSeconds(0))) << "without waiting for a timeout";
+}
+
+TEST_F(Connection, RefusesMessagesThatUnpackToMoreThanHonestOnes) {
+    std::string large(RpcServer::MaxMessageBytes, 'x');
+    client.options.httpHeaders = {{"Rux-Encoding", "gx"}};
+    EXPECT_TRUE(Wait(Send(Login_Test{large.substr(0, 1000)})).Ok());
+    EXPECT_FALSE(Wait(Send(Login_Test{large.substr(0, RpcServer::MaxLoginBytes)})).Ok());
+
+    ASSERT_TRUE(Wait(client.Connect({.token = "ticket", .encoding = "gx"})));
+    EXPECT_TRUE(Wait(Send(Test_Text{large.substr(1000)})).Ok());
+    EXPECT_FALSE(Wait(Send(Test_Text{large})).Ok());
+    EXPECT_EQ(executed.size(), 1u);
 }
 
 // Whichever message is lost with the connection, every command runs once, and every reply and push arrives once and in
