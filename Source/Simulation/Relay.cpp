@@ -10,6 +10,7 @@
 namespace {
 
 constexpr size_t LongestText = 256, MostProperties = 16, MostListed = 1000;
+constexpr size_t LongestControl = 16 * 1024;  // Bytes of a control message; the largest is a request to join.
 constexpr int MostPlayers = 16;
 constexpr double Burst = 5;
 constexpr RealSeconds ReturnTime{60};  // How long a session waits for its players when nobody is connected.
@@ -83,7 +84,11 @@ void Relay::Accept(std::unique_ptr<Connection> connection) {
     client->bytes = limits.bytes * Burst;
     client->messages = limits.messages * Burst;
     clients.push_back(std::move(client));
-    if (clients.size() > limits.clients) Refuse(*clients.back(), ShutdownReason::MaxUsers);
+    if (clients.size() <= limits.clients) return;
+    // Somebody without a ticket makes room: if nobody else, the newcomer.
+    auto stranger =
+        std::ranges::find_if(clients, [](const auto& one) { return one->connection && one->place.empty(); });
+    Refuse(**stranger, ShutdownReason::MaxUsers);
 }
 
 void Relay::Refuse(Client& client, ShutdownReason reason) {
@@ -154,6 +159,7 @@ void Relay::EndSessions(RealSeconds passed) {
 void Relay::Take(Client& client, const std::string& message) {
     if (message.size() > limits.message) throw BadMessage("a message is too long");
     if (message.starts_with('\0')) return TakePacket(client, std::string_view(message).substr(1));
+    if (message.size() > LongestControl) throw BadMessage("a control message is too long");
     using namespace relay;
     Read<Hello, List, Join, Request, Authority, Master, Door, Ping>(message, [&]<class M>(const M& m) {
         if (client.place.empty() != std::same_as<M, Hello>) throw BadMessage("message out of order");
