@@ -9,6 +9,7 @@
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Engine/Random.h"
+#include "Protocol/ChatPause.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/KivBytes.h"
 #include "Server/Modules.h"
@@ -82,7 +83,11 @@ std::string UserOf(const std::string& info, const std::string& publisherKey) {
 GameServer::GameServer(GameServerSettings chosen)
     : settings(WithDefaults(std::move(chosen))),
       newSeed(SecretSeed),
-      web(Make<WebServer>(settings.port)),
+      web(Make<WebServer>(settings.port, "127.0.0.1",
+                          WebServerLimits{
+                              .body = RpcServer::MaxLoginBytes,
+                              .socket = {.message = RpcServer::MaxMessageBytes},
+                          })),
       rpc(Make<RpcServer>(RpcRules{
           .open = [this](const std::string& token) { return Open(token); },
           .answer = [this](const RpcCall& call) { return Answer(call); },
@@ -120,6 +125,7 @@ void GameServer::Load() {
             // Ids must ascend even if the clock was set back.
             for (const RMailUserMail& mail : file.mail) lastId = std::max(lastId, mail.id);
             for (const RIMMsg& message : file.messages) lastId = std::max(lastId, message.id);
+            roles.try_emplace(file.role.platformUId, id);
             players.try_emplace(id, *this, std::move(file)).first->second.saved = std::move(bytes);
         } catch (const std::exception& error) {
             store->SetAside(id, error.what());
@@ -130,8 +136,8 @@ void GameServer::Load() {
 
 void GameServer::SaveDue() {
     std::vector<Player*> due;
-    for (auto& [id, player] : players) {
-        if (player.dirty && Loop().RealTime() >= player.saveAt) due.push_back(&player);
+    for (int64_t id : unsaved) {
+        if (Player& player = players.at(id); Loop().RealTime() >= player.saveAt) due.push_back(&player);
     }
     if (store && store->PrefersBatch(due.size())) {
         Save(due);
@@ -155,7 +161,7 @@ bool GameServer::Save(const std::vector<Player*>& group) {
         return false;
     }
     for (auto& [id, bytes] : changed) players.at(id).saved = std::move(bytes);
-    for (Player* player : group) player->dirty = false;
+    for (Player* player : group) unsaved.erase(player->role.id);
     return true;
 }
 
@@ -168,13 +174,13 @@ void GameServer::OnEnd() {
 Player* GameServer::Find(int64_t role) {
     auto found = players.find(role);
     if (found == players.end()) return nullptr;
-    found->second.dirty = true;
+    unsaved.insert(role);
     return &found->second;
 }
 
 const Player* GameServer::PlayerOf(const std::string& user) const {
-    auto found = std::ranges::find_if(players, [&](const auto& one) { return one.second.role.platformUId == user; });
-    return found == players.end() ? nullptr : &found->second;
+    auto found = roles.find(user);
+    return found == roles.end() ? nullptr : Look(found->second);
 }
 
 Player& GameServer::Enroll(const std::string& platform, const std::string& user) {
@@ -185,7 +191,8 @@ Player& GameServer::Enroll(const std::string& platform, const std::string& user)
     player.role.id = id;
     player.role.platform = platform;
     player.role.platformUId = user;
-    player.dirty = true;
+    roles[user] = id;
+    unsaved.insert(id);
     return player;
 }
 
@@ -224,7 +231,7 @@ Player* GameServer::Paid(const std::string& order) {
         player.file.orders.erase(order);
         paid.push_back(order);
         if (paid.size() > MaxPaidOrders) paid.erase(paid.begin());
-        player.dirty = true;
+        unsaved.insert(id);
         return &player;
     }
     Log::Warning("the publisher reported a payment for an unknown order");
@@ -232,16 +239,15 @@ Player* GameServer::Paid(const std::string& order) {
 }
 
 void GameServer::Update() {
-    for (auto& [id, player] : players) {
-        if (!player.dirty) continue;
+    for (int64_t id : unsaved) {
         ResetCalculator::ClockScope serverClock(DateTime::UtcNow, timeOffset);
-        player.PushItemChanges();
+        players.at(id).PushItemChanges();
     }
     for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
 
     // One save covers all of a player's commands in this frame. Nothing is confirmed to them until it has succeeded.
     SaveDue();
-    rpc->Release([this](int64_t role) { return !players.at(role).dirty; });
+    rpc->Release([this](int64_t role) { return !unsaved.contains(role); });
 }
 
 // ---- login ----------------------------------------------------------------------------------------------------------
@@ -349,6 +355,7 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     };
     try {
         if (beforeCommand) beforeCommand(call.cmd);
+        DemandChatPause(call);
         if (call.cmd == WireName<Role_Login>()) {
             RpcAnswer answer = *command.run(&Demand(player, EErrorCode::LOADUSER_FAILED), call.body);
             player->session = call.session;
@@ -365,6 +372,18 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
         undo();
         throw;
     }
+}
+
+// Each line reaches many players, so the server takes them no faster than the client sends them. A few may come at
+// once, as after a restart of the client.
+void GameServer::DemandChatPause(const RpcCall& call) {
+    constexpr double LinesAtOnce = 3;
+    bool isLine = call.cmd == WireName<Chat_WorldChat>() || call.cmd == WireName<Chat_PrivateChat>();
+    if (!isLine || call.session == 0) return;
+    RealSeconds& next = chatPauses[call.role];
+    if (next > Loop().RealTime() + ChatPause * (LinesAtOnce - 1))
+        throw Refusal::WithText(EErrorCode::CHAT_BLOCKED, "popup_chat_tips_2");
+    next = std::max(next, Loop().RealTime()) + ChatPause;
 }
 
 std::map<std::string, const TypeInfo*> GameServer::Commands() const {

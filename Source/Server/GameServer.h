@@ -7,6 +7,7 @@
 #pragma once
 
 #include <filesystem>
+#include <set>
 
 #include "Protocol/Contracts.h"
 #include "Rpc/RpcServer.h"
@@ -25,6 +26,7 @@ struct GameServerSettings {
         std::string host;
         uint16_t port = 0;
     } publicRelay;          // Where clients reach the relay. By default that is at publicUrl, or else at relayPort.
+    bool guests = true;     // Anybody can create an account, and payments are free; see Publisher.h.
     bool tutorialB = true;  // New players follow tutorial plan B.
     bool samplePlayers = false;  // New players start as sample players; see SamplePlayer.h.
     bool development = false;    // Clients may use the debug commands.
@@ -85,24 +87,28 @@ class GameServer final : public Object {
     RpcLogin LoginOf(const std::string& token, int64_t now) const;
     RpcLogin Open(const std::string& token);
     void DemandUndamaged(const std::string& user) const;
+    void DemandChatPause(const RpcCall& call);
     void AddLoginCommands();
     void Update();
     void Load();
     void SaveDue();
-    bool Save(const std::vector<Player*>& group);  // Returns false if it fails; the players are then still dirty.
+    bool Save(const std::vector<Player*>& group);  // Returns false if it fails; the players then stay in `unsaved`.
     void OnEnd() override;
 
     std::map<std::string, Command, std::less<>> commands;
-    std::map<int64_t, Player> players;  // By role id.
-    std::optional<PlayerStore> store;   // None without a folder.
+    std::map<int64_t, Player> players;               // By role id.
+    std::unordered_map<std::string, int64_t> roles;  // Role ids by user.
+    std::set<int64_t> unsaved;                       // Roles that were modified since their last save.
+    std::optional<PlayerStore> store;                // None without a folder.
     struct PendingPush {
         int64_t role;
         std::string name, body;
     };
     std::vector<PendingPush> outbox;
     int64_t lastId = 0;
-    std::map<int64_t, int64_t> lastLogins;  // The highest login number that was issued, by role id.
-    int64_t lastRole = 10'000;              // Role ids are never reused: tokens and other players' lists refer to them.
+    std::map<int64_t, int64_t> lastLogins;      // The highest login number that was issued, by role id.
+    std::map<int64_t, RealSeconds> chatPauses;  // When each role's pauses so far are over.
+    int64_t lastRole = 10'000;  // Role ids are never reused: tokens and other players' lists refer to them.
     Own<WebServer> web;
     Own<RpcServer> rpc;
     Subscription update;

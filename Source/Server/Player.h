@@ -136,7 +136,6 @@ class Player {
     OrderedMap<int, GDItem> pushed;  // Item changes pushed since the last reply.
 
     friend GameServer;
-    bool dirty = false;  // Modified since the last save.
     std::string saved;
     RealSeconds saveAt;   // The earliest time for the next attempt after a failed save.
     int64_t session = 0;  // The session in which role_login was last sent.

@@ -39,11 +39,12 @@ PlayerStore::Records ParseBatch(std::string_view bytes) {
     return records;
 }
 
-void RenameToBroken(const fs::path& file, std::string_view damage) {
+fs::path RenameToBroken(const fs::path& file, std::string_view damage) {
     fs::path broken = file.string() + ".broken";
     for (int i = 2; fs::exists(broken); ++i) broken = fmt::format("{}.broken{}", file.string(), i);
     Log::Error("{} is damaged ({}) and renamed to {}", file.string(), damage, broken.filename().string());
     fs::rename(file, broken);
+    return broken;
 }
 
 }  // namespace
@@ -70,6 +71,8 @@ PlayerStore::Records PlayerStore::Load() {
             records[number] = ReadFile(file);
         else if (file == BatchFile(number))
             numbered[number] = file;  // The host's own copies have other names.
+        else if (!isBatch && name.contains(".kiv.broken"))
+            broken.push_back(file);
     }
 
     for (const auto& [number, file] : numbered) {
@@ -89,14 +92,14 @@ PlayerStore::Records PlayerStore::Load() {
     return records;
 }
 
-void PlayerStore::SetAside(int64_t role, std::string_view damage) { RenameToBroken(FileOf(role), damage); }
+void PlayerStore::SetAside(int64_t role, std::string_view damage) {
+    broken.push_back(RenameToBroken(FileOf(role), damage));
+}
 
 std::map<std::string, std::string> PlayerStore::Broken() const {
     std::map<std::string, std::string> files;
-    for (const fs::path& file : fs::directory_iterator(folder)) {
-        std::string name = file.filename();
-        if (name.contains(".kiv.broken") && !name.starts_with(BatchPrefix))
-            files[name] = TryReadFile(file).value_or("");
+    for (const fs::path& file : broken) {
+        if (fs::exists(file)) files[file.filename()] = TryReadFile(file).value_or("");
     }
     return files;
 }

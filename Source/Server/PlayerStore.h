@@ -22,7 +22,7 @@ class PlayerStore {
     Records Load();
     void SetAside(int64_t role, std::string_view damage);  // Renames a damaged file to "ROLE.kiv.broken".
     int64_t HighestRole() const { return highestRole; }    // Among all files that Load() saw, broken ones included.
-    std::map<std::string, std::string> Broken() const;     // The contents of the broken files by name.
+    std::map<std::string, std::string> Broken() const;     // The contents of the broken files that are left, by name.
 
     bool PrefersBatch(size_t players) const;  // If not, write each player alone, so that one failure stops no other.
     void Write(const Records& records);       // Throws on failure.
@@ -34,6 +34,7 @@ class PlayerStore {
     std::filesystem::path BatchFile(int64_t number) const;
 
     std::filesystem::path folder;
+    std::vector<std::filesystem::path> broken;  // Players' files that were found or set aside.
     std::deque<std::filesystem::path> batches;  // Oldest first.
     Records behind;      // The latest records of the players whose files are older than the batches.
     std::string buffer;  // Reused, because growing a megabyte per frame costs more than writing it.

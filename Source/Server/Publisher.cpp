@@ -45,6 +45,10 @@ std::string Publisher::SignPayment(const std::string& order, std::string_view ke
 }
 
 void Publisher::ServeGuests(GameServer& server) {
+    if (!server.settings.guests) {
+        server.Web().On("/guest/", [](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.status = 404}; });
+        return;
+    }
     const std::string& key = server.settings.publisherKey;
     server.Web().On(GuestLoginPath, [key](HttpRequest request) -> Task<HttpReply> {
         if (!IsSecret(request.body)) co_return HttpReply{.status = 400};

@@ -26,6 +26,6 @@ struct GuestLogin {
     std::string user, sign;
 };
 
-void ServeGuests(GameServer& server);
+void ServeGuests(GameServer& server);  // Refuses them if the server's settings say so.
 
 }  // namespace Publisher

@@ -157,11 +157,13 @@ Rank_ScoreListR Rank(Player& player, const Rank_ScoreList& command) {
         std::set<int64_t> team;
         for (const GDRankingPlayerData& one : entry->players) team.insert(one.roleId);
         if (!teams.insert(team).second) continue;
+        bool isListed = std::ssize(teams) <= ListedRanks, isMine = !reply.myRank && team.contains(player.role.id);
+        if (!isListed && !isMine) continue;
         GDRankingData ranked = *entry;
         ranked.rank = static_cast<int>(teams.size());
         for (GDRankingPlayerData& one : ranked.players) ShowAsNow(player.server, one);
-        if (!reply.myRank && team.contains(player.role.id)) reply.myRank = ranked;
-        if (ranked.rank <= ListedRanks) reply.rankList.push_back(std::move(ranked));
+        if (isMine) reply.myRank = ranked;
+        if (isListed) reply.rankList.push_back(std::move(ranked));
     }
     return reply;
 }

@@ -88,6 +88,13 @@ TEST_F(HostingTest, OnlyTheSecretOpensAGuestAccount) {
     EXPECT_FALSE(hashAsSecret.body.contains(first));
 }
 
+TEST_F(HostingTest, TheHostCanLeaveOutTheGuests) {
+    Host(R"({"port": 0, "relayPort": 0, "guests": false})");
+    for (const char* path : {Publisher::GuestLoginPath, Publisher::GuestPayPath}) {
+        EXPECT_EQ(Finish(Http::Post(servers->game->Url() + path, Publisher::NewSecret())).status, 404);
+    }
+}
+
 TEST_F(HostingTest, AccountStaysTheSameHoweverTheServersNameIsWritten) {
     for (const char* address : {"https://Game.test", "https://game.test/", "https://GAME.test:443"}) {
         Settings<ServerSettings>().address = address;

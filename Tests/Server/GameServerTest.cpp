@@ -7,6 +7,7 @@
 #include "Engine/Web/Faults.h"
 #include "Engine/Web/Http.h"
 #include "Loops.h"
+#include "Protocol/ChatPause.h"
 #include "Rpc/Sender.h"
 #include "Server/GameServer.h"
 #include "Server/LocalServers.h"
@@ -451,6 +452,26 @@ TEST_F(Client, DeliversChatMessages) {
     EXPECT_EQ(Ask("chat_privatechat", R"({"toRoleId":10001,"content":"psst"})", &other), "CHAT_BLOCKED");
     other.file.mutedUntil = Now() + 60;
     EXPECT_EQ(Ask("chat_worldchat", R"({"channelId":1,"content":"hi"})", &other), "CHAT_MUTED");
+}
+
+TEST_F(Client, TakesChatLinesOnlyAsFastAsTheClientSendsThem) {
+    Player& other = Enter("second");
+    LogIn();
+    auto say = [&](const std::string& content) {
+        return Wait(Send(Chat_WorldChat{.channelId = 1, .content = content})).error;
+    };
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(say("hi"), "") << "a restarted client has forgotten its pause";
+    const std::string refusal = say("hi");
+    EXPECT_EQ(refusal, "popup_chat_tips_2");
+    EXPECT_EQ(Wait(Send(Chat_PrivateChat{.toRoleId = other.role.id, .content = "hi"})).error, refusal);
+    for (int i = 0; i < 3; ++i) {
+        Wait(Start([]() -> Task<bool> {
+            co_await Delay(ChatPause);
+            co_return true;
+        }));
+        EXPECT_EQ(say("hi"), "");
+    }
+    EXPECT_EQ(say("hi"), refusal);
 }
 
 TEST_F(SmallWorld, EachConversationKeepsItsLastMessages) {

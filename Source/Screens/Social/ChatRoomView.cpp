@@ -14,6 +14,7 @@
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Requests.h"
 #include "OutGame/OutGameClient.h"
+#include "Protocol/ChatPause.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Social/ChatItems.h"
 
@@ -22,7 +23,6 @@ using enum ChatRoomContentType;
 
 namespace {
 
-constexpr RealSeconds SendInterval{5};
 constexpr int64_t LastChannel = 99;
 
 void ShowToast(std::string_view key) { Toast::Show(LocalizationManager::GetText(key)); }
@@ -297,7 +297,7 @@ Task<> ChatRoomView::Deliver(std::string content) {
         co_await chat.ChangeUserToFront(partner);
         if (currentNavIndex == Private) Redraw();
     }
-    co_await Delay(SendInterval);
+    co_await Delay(ChatPause);
 }
 
 Task<> ChatRoomView::OnClickPrivateTalk(int64_t roleId) {
