@@ -11,9 +11,8 @@ constexpr RealSeconds Silence{15};  // A connection without a heartbeat for this
 constexpr RealSeconds Absence{60};  // A session without a connection for this long is discarded.
 constexpr RealSeconds AckDelay{1};  // How long an acknowledgement waits for a message to ride on.
 constexpr RealSeconds LeaveTime{2};
-constexpr size_t MaxLeaving = 32;              // Refused connections must not take up the places of players.
-constexpr size_t MostKept = 16 * 1024 * 1024;  // The limit of unacknowledged bytes per client.
-constexpr int ServerError = 500;               // The code of a command that threw an unexpected exception.
+constexpr size_t MaxLeaving = 32;  // Refused connections must not take up the places of players.
+constexpr int ServerError = 500;   // The code of a command that threw an unexpected exception.
 
 RealSeconds Now() { return Loop().RealTime(); }
 
@@ -165,7 +164,7 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
                     .code = answer->code,
                     .error = std::move(answer->error),
                     .body = BinaryOf(answer->body)});
-    if (session->keptBytes > MostKept) End(session->role, "session expired");
+    if (session->keptBytes > MaxKeptBytes) End(session->role, "session expired");
 }
 
 void RpcServer::Send(Session& session, ServerMsg msg) {
@@ -196,7 +195,7 @@ void RpcServer::Push(int64_t role, const std::string& name, std::string_view bod
     auto found = sessions.find(role);
     if (found == sessions.end()) return;
     Send(*found->second, {.cmd = name, .body = BinaryOf(body)});
-    if (found->second->keptBytes > MostKept) End(role, "session expired");
+    if (found->second->keptBytes > MaxKeptBytes) End(role, "session expired");
 }
 
 HttpReply RpcServer::Answer(const HttpRequest& request) {

@@ -39,6 +39,8 @@ class RpcServer final : public Object {
 
     // Unpacked. A longer message ends the session. Commands without a session only log in, and are shorter.
     static constexpr size_t MaxMessageBytes = 64 * 1024, MaxLoginBytes = 4 * 1024;
+    // Of unacknowledged messages to one client. A client further behind loses its session.
+    static constexpr size_t MaxKeptBytes = 2 * 1024 * 1024;
 
     void Serve(WebServer& server);
     void Accept(Own<WebSocket> socket, const HttpRequest& request);

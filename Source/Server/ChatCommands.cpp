@@ -43,8 +43,9 @@ void SendToChannel(Channels& channels, Player& player, const Chat_WorldChat& com
     std::vector<RIMMsg>& messages = channels[channel];
     messages.push_back(message);
     if (messages.size() > MaxMessages) messages.erase(messages.begin());
+    const RIM_NewMsgNotify push{message};
     for (const auto& [id, other] : player.server.Players()) {
-        if (other.role.chatChannel == channel) player.server.Push(id, RIM_NewMsgNotify{message});
+        if (other.role.chatChannel == channel) player.server.Push(id, push);
     }
 }
 

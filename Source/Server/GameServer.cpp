@@ -86,7 +86,7 @@ GameServer::GameServer(GameServerSettings chosen)
       web(Make<WebServer>(settings.port, "127.0.0.1",
                           WebServerLimits{
                               .body = RpcServer::MaxLoginBytes,
-                              .socket = {.message = RpcServer::MaxMessageBytes},
+                              .socket = {.message = RpcServer::MaxMessageBytes, .queue = 2 * RpcServer::MaxKeptBytes},
                           })),
       rpc(Make<RpcServer>(RpcRules{
           .open = [this](const std::string& token) { return Open(token); },

@@ -58,10 +58,10 @@ class GameServer final : public Object {
     Player* Find(int64_t role);  // Marks the player as modified; null if there is no such role.
     const Player* Look(int64_t role) const;
     const auto& Players() const { return players; }
-    // Queues a push, which is sent after the current command's reply.
+    // Queues a push, which is sent after the current command's reply. Does nothing if the role has no session.
     template <class T>
     void Push(int64_t role, const T& push) {
-        outbox.push_back({role, WireName<T>(), KivUtils::O2D(push)});
+        if (rpc->HasSession(role)) outbox.push_back({role, WireName<T>(), KivUtils::O2D(push)});
     }
     void End(int64_t role, const std::string& why) { rpc->End(role, why); }
     // Runs `changes` as if the player were offline: its pushes are dropped, and the next reply carries the difference.

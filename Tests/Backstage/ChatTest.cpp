@@ -79,6 +79,21 @@ struct ChatTest : SocialTest {
     void Quiet() { world.Run(5.1); }  // Waits out the pause between two lines.
 };
 
+// A modified client, or one that was restarted again and again.
+TEST_F(ChatTest, LineThatTheServerFindsTooFastStaysInTheInput) {
+    OpenChat(player);
+    player.Do([] {
+        for (int i = 0; i < 3; ++i) Send(Chat_WorldChat{.channelId = 1, .content = "快"}).Detach();
+    });
+    Say(player, "还有一句");
+    WaitForToast(player, "说得太快啦，歇一会儿吧");
+    if (const char* folder = std::getenv("SCREENSHOTS")) player.Screenshot(fmt::format("{}/chat.png", folder));
+    EXPECT_FALSE(player.Sees("worldScrollContainer/还有一句"));
+    Quiet();
+    player.Tap("ChatRoomView/sendBtn");
+    player.WaitFor("worldScrollContainer/还有一句");
+}
+
 TEST(ChatTimeTest, UsesTheTwelveHourClock) {
     DateTime midnight = DateTime::FromUnixSeconds(1'709'596'800);
     EXPECT_EQ(ChatRoomMsgView::TimeText(midnight + TimeSpan::Seconds(30 * 60)), "2024年3月5日 上午 12:30");

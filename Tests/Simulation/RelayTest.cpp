@@ -241,6 +241,17 @@ TEST_F(RelayTest, RequiresAValidTicket) {
     }
 }
 
+TEST_F(RelayTest, ConnectionsWithoutATicketMakeRoomForPlayers) {
+    server.emplace(std::string(Key), 0, RelayLimits{.clients = 3});
+    std::vector<std::unique_ptr<Connection>> silent;
+    for (int i = 0; i < 5; ++i) silent.push_back(OpenSocket(Args("").endpoint));
+    Step(5);
+    Peer a(Connections()), b(Connections());
+    Enter(a, Args("1"));
+    Enter(b, Args("2"));
+    EXPECT_TRUE(a.runner->Running() && b.runner->Running());
+}
+
 TEST_F(RelayTest, DisconnectsSilentAndFloodingClients) {
     Peer a(Connections()), silent(Connections()), noisy(Connections());
     StartArgs args = Args("1");
