@@ -58,7 +58,7 @@ TEST_F(HttpTest, EndsEveryBadAnswerWithAClearError) {
         {"never answers", SilentUntilLeft, "no answer in time", RealMs(100)},
         {"refuses", Responds("HTTP/1.1 503 Busy\r\nContent-Length: 4\r\n\r\nwait"), "HTTP status 503"},
         {"leads astray", Responds("HTTP/1.1 302 Found\r\nLocation: http://192.0.2.1/\r\n\r\n"), "without encryption"},
-        {"leads to a file", Responds("HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\n\r\n"), "not supported"},
+        {"leads to a file", Responds("HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\n\r\n"), "\"file\""},
         {"leads in circles",
          Responds("HTTP/1.1 302 Found\r\nLocation: /\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"), "redirects"},
     };
