@@ -262,13 +262,14 @@ void EndWave(Player& reporter, const InGame_KillWave& command) {
 }
 
 void CountBossKill(Player& reporter, const InGame_KillBoss& command) {
-    bool isOfDungeon = Find(Table::HuntMonster::Items(), &Table::HuntMonster::MonsterId, command.monsterConfigId);
+    const auto* floor = Find(Table::HuntMonster::Items(), &Table::HuntMonster::MonsterId, command.monsterConfigId);
+    bool clearsDungeon = floor && !floor->Next;
     for (auto [player, battle] : TeamOf(reporter)) {
         if (std::ssize(battle->killBossIds) >= MaxBossesPerWave * std::max(1, battle->currentWave)) continue;
         battle->killBossIds.push_back(command.monsterConfigId);
         if (battle->sessionConfig.IsTutorial()) continue;
         player->Count(EQuest::KillBossMonster);
-        if (isOfDungeon && battle->sessionConfig.waveGroup == 2) player->Count(EQuest::ClearDungeonHard);
+        if (clearsDungeon && battle->sessionConfig.waveGroup == 2) player->Count(EQuest::ClearDungeonHard);
     }
 }
 

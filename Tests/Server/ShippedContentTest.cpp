@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Data/TableInfo.h"
+#include "Data/Tables/Monsters.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Quests.h"
 #include "Data/Tables/Units.h"
@@ -102,6 +103,17 @@ TEST_F(Shipped, TutorialsDoNotCountAsGames) {
     EXPECT_FALSE(role.dailyQuest.GetQuest(EQuest::GamePlay));
     EXPECT_EQ(role.LastWaveGroup().waveGroup, 1);
     EXPECT_TRUE(Ask(Solo(300)).roomPlayers.at(0).isFirstEnter);
+}
+
+TEST_F(Shipped, AHardDungeonCountsOnceItsLastFloorIsCleared) {
+    for (const auto* road : Table::WaveRoad::All(1))
+        role.waveRoadRewarded.push_back({.configId = road->Id, .isRewarded = true});
+    Ask(Solo(300, 2));
+    const auto* floor = Table::HuntMonster::Get(2, 0);
+    for (; floor->Next; floor = floor->Next) Ask(InGame_KillBoss{floor->MonsterId});
+    EXPECT_FALSE(role.achievementQuest.GetQuest(EQuest::ClearDungeonHard));
+    Ask(InGame_KillBoss{floor->MonsterId});
+    EXPECT_EQ(role.achievementQuest.GetQuest(EQuest::ClearDungeonHard)->count, 1);
 }
 
 TEST_F(Shipped, FreeTutorialPaysEachWaveOnce) {
