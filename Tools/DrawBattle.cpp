@@ -117,7 +117,7 @@ bool Trigger(Match& match, std::string_view event) {
             return WaveController::Instance()->IsBossWave() && WaveController::Instance()->HasBoss();
         });
     } else if (event == "kill") {
-        for (Monster* boss : std::vector(monsters.AllBoss())) boss->Destroy();
+        for (Monster* boss : std::vector(monsters.AllBoss())) boss->TakeAway();
     } else if (auto unitId = NumberAfter("myth", event); unitId && Table::PlayerUnit::Get(*unitId)) {
         SummonMyth(match, *unitId);
     } else if (auto skillId = NumberAfter("skill", event)) {

@@ -175,7 +175,7 @@ void Client::Fight() {
                 .Detach();
         auto& monsters = Controllers::GetOrNew<MonsterContainer>();
         for (Monster* boss : std::vector(monsters.AllBoss()))
-            if (WaveController::Instance()->GetRemainTime() < 3) boss->Destroy();
+            if (WaveController::Instance()->GetRemainTime() < 3) boss->TakeAway();
         while (monsters.GetWaveCount() > 60 && monsters.AllMonster().front()->Mine())
             monsters.AllMonster().front()->Destroy();
     });

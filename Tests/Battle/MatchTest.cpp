@@ -110,7 +110,7 @@ TEST(Waves, QuickBossKillPaysAndNotifiesBothPlayers) {
         battle.Run(quick ? 5 : 30);
         float before = battle.second.Player().SpecialPoint;
         auto killOne = [&] {
-            battle.first.Do([] { Waves().GetBosses().at(0)->Destroy(); });
+            battle.first.Do([] { Waves().GetBosses().at(0)->TakeAway(); });
             battle.Run(0.5f);
         };
         killOne();

@@ -137,7 +137,8 @@ TEST(Monster, AChallengeCountsDownAndIsLostAtItsEnd) {
     Challenge c;
     NetPlayer& player = c.match.Player();
     EXPECT_TRUE(player.IsRunningChallengeBoss);
-    float points = player.SpecialPoint;
+    float points = player.SpecialPoint, coins = player.Point;
+    c.boss->TakeDamage({.Damage = 1, .SourceActorId = c.match.Summon(1001).ActorId()});
     c.boss->ChallengeMonsterTimer = 12.5f;
     c.match.Step(RealSeconds(0));
     Node& alert = *c.boss->SceneObject()->Find("alert");
@@ -149,6 +150,9 @@ TEST(Monster, AChallengeCountsDownAndIsLostAtItsEnd) {
     EXPECT_FALSE(IsValid(c.boss.Get())) << "it can no longer be targeted";
     EXPECT_EQ(player.ChallengeBossCooltime->TargetCount, c.row.FailedCooltime);
     EXPECT_EQ(player.SpecialPoint, points);
+    EXPECT_EQ(player.Point, coins);
+    EXPECT_EQ(player.TotalKillBoss + Match::Controller().KillBossCount, 0);
+    EXPECT_EQ(std::ranges::count(c.match.commands, WireName<InGame_KillBoss>()), 0);
 }
 
 TEST(Monster, AChallengeWonInTheLastMomentPays) {

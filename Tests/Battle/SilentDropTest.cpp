@@ -152,6 +152,7 @@ class Scenario {
         bool paysPoints = row.RewardType == EChallengeReward::SpecialPoint;
         const bool won = HasWon(player);
         const int wins = won + HasWon(*PlayerContainer::OtherPlayer());
+        EXPECT_EQ(Game().KillBossCount, 2 + wins) << "with the wave's bosses";
         const auto& config = Table::GameConfig::Get();
         float least = static_cast<float>(config.StartSpecialPoint) + 2 * Table::Wave::GetWave(1, 10)->KillSpecialPoint +
                       (paysPoints ? static_cast<float>(wins) * row.Parameters[0] : 0);
@@ -176,7 +177,6 @@ class Scenario {
             client->Do([&] {
                 EXPECT_TRUE(Game().IsRunning && Game().Runner().Session().locked);
                 EXPECT_EQ(Loop().TimeScale(), Game().IsFastMode ? FastSpeed : DefaultSpeed);
-                EXPECT_EQ(Game().KillBossCount, 4);
                 CheckPlayer(client->Player());
             });
         }

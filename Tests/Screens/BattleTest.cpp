@@ -109,7 +109,7 @@ TEST_F(BattlePageTest, PlaysFromFirstSummonToResultByTaps) {
     ASSERT_EQ(monsters.GetBossCount(), 1);
     Node& timer = *Page().topDisplayView.node.FindBelow("bossTimeRoot");
     EXPECT_TRUE(timer.Active());
-    monsters.AllBoss().front()->Destroy();
+    monsters.AllBoss().front()->TakeAway();
     match.Run(0.5f);
     EXPECT_TRUE(Banner<ClearAnimationView>().IsShow());
     match.Run(4);

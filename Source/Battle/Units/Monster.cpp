@@ -235,8 +235,10 @@ void Monster::OnDeadEffect() {
 
 void Monster::OnDeath() {
     Controllers::GetOrNew<MonsterContainer>().Remove(*this);
-    if (auto* match = InGameController::Instance()) match->OnDeadMonster(*this);
-    if (UnitBase* killer = LastDamageSource(); killer && killer->IsValidate()) killer->OnKill(*this);
+    if (!IsLife()) {  // A challenge boss whose time has run out still lives, so nobody has killed it.
+        if (auto* match = InGameController::Instance()) match->OnDeadMonster(*this);
+        if (UnitBase* killer = LastDamageSource(); killer && killer->IsValidate()) killer->OnKill(*this);
+    }
     PlayDeadSound();
 }
 

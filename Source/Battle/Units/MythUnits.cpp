@@ -282,7 +282,7 @@ float PlayerUnit_5005::PlusAttackDamageAbility() const {
 
 void PlayerUnit_5005::OnKill(UnitBase& killed) {
     auto* monster = dynamic_cast<Monster*>(&killed);
-    if (!monster || monster->TableData().IsBoss || monster->IsLife()) return;
+    if (!monster || monster->TableData().IsBoss) return;
     monster->Swallow(body->GetBone("stomachRoot"));
     BattleController::After(Monster::SwallowSeconds, [self = Ref(this)] {
         if (self) self->Digest();
