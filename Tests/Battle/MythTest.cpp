@@ -173,6 +173,7 @@ TEST(Myth, OutcomesOfTheSpecials) {
         EXPECT_EQ(player.ConsumeSpecialPoint, static_cast<float>(each.stones));
         EXPECT_EQ(player.ConsumePoint, static_cast<float>(each.coins));
         EXPECT_EQ(ProfileValue(player, each.unit), each.profile);
+        EXPECT_EQ(player.ToPlayerContext().mythicalSpawnCount, 1) << "another form is no new unit";
         EXPECT_EQ(ring.match.errors, std::vector<std::string>());
     }
 }
@@ -337,6 +338,7 @@ TEST(Myth, Unit5008CallsAHelperOnlyForAKill) {
         CastAt(ring.unit, 50082, &ring.monster);
         ring.match.Run(1);
         EXPECT_EQ(ring.match.Player().GetCount(5108), helpers);
+        EXPECT_EQ(ring.match.Player().ToPlayerContext().mythicalSpawnCount, 1);
         if (helpers == 0) ring.monster.CurrentHp = 1;
     }
 }

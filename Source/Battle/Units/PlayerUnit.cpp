@@ -89,7 +89,7 @@ void PlayerUnit::AfterSpawned() {
     if (player.IsLocalPlayer()) Root().RequestAuthority();
     Appear();
 
-    if (!IsSpawned) {
+    if (!IsSpawned && table->IsOwnable) {  // Other forms and helpers aren't summoned.
         ++player.TotalSpawnCount;
         auto grade = static_cast<size_t>(table->Grade);
         player.GradeSpawnCounts.Set(grade, player.GradeSpawnCounts[grade] + 1);
