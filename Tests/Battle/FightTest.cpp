@@ -255,6 +255,23 @@ TEST(Fight, BossesAreTargetedFirst) {
     EXPECT_EQ(ring.unit.Target().FindTarget(), nullptr);
 }
 
+TEST(Fight, UnitsKeepTheirPaceInTheMiddleOfTheBoard) {
+    constexpr int Crowd = 50, Seconds = 10;
+    for (int id : {1003, 1005}) {  // From there, they only just reach the path.
+        Ring ring(id);
+        WaveController::Instance()->IsPauseWave = true;
+        for (int i = 0; i < Crowd; ++i) ring.Send().PathAmount = static_cast<float>(i) / Crowd;
+        for (int cell : {4, 7, 10, 13}) {
+            ring.unit.Move(cell, 0, {0, 0, 0}, false, true);
+            int before = ring.unit.AttackCount;
+            InGameController::Instance()->IsStarted = true;
+            ring.Ticks(Seconds * Runner::TickRate);
+            InGameController::Instance()->IsStarted = false;
+            EXPECT_GE(ring.unit.AttackCount - before, Seconds - 1) << id << " in cell " << cell;
+        }
+    }
+}
+
 TEST(Fight, ActiveSkillNeedsFullSpAndIsCancelledByAMove) {
     Ring ring(4004);
     PlayerUnit& unit = ring.unit;

@@ -53,11 +53,9 @@ Monster* TargetModule::FindTarget() {
     for (UnitBase* unit : RaycastHelper::OverlapCircle(center, range * 1.2f, Layers::Enemy(), MostInSight)) {
         auto* monster = dynamic_cast<Monster*>(unit);
         if (!monster) continue;
-        if (!nearest) nearest = monster;  // Fall back to a monster at the edge of the range.
         Vec2 away = monster->GetPathPosition() - center;
         float score = glm::dot(away, away);
-        if (score > range * range) continue;
-        if (monster->TableData().IsBoss) score -= 1'000'000;
+        if (monster->TableData().IsBoss && score <= range * range) score -= 1'000'000;
         if (score >= best) continue;
         best = score;
         nearest = monster;
