@@ -137,6 +137,21 @@ TEST(Computer, HuntsWithItsStrongestUntilABossComes) {
     EXPECT_TRUE(match.RunUntil([&] { return !hunting(4003) && !hunting(1001) && !hunting(1002); }, 500));
 }
 
+TEST(Computer, CallsItsHuntersBackAsSoonAsTheFieldIsCrowded) {
+    Match match(WithComputer(2));
+    NetPlayer& mate = PracticedComputer();
+    mate.Point = 0;
+    WaveController::Instance()->IsPauseWave = true;
+    UnitSpawnHelper::SpawnPlayer(mate, 4003).Detach();
+    match.Run(1);
+    const PlayerUnit& unit = *mate.Units().front();
+    mate.Units().front()->MoveHunt(-1, false, false);
+    ASSERT_TRUE(unit.IsHunting);
+    while (match.Monsters() < 70) match.Send(1001, 10'000);
+    match.Run(5);
+    EXPECT_FALSE(unit.IsHunting);
+}
+
 // ---- player setup and results ---------------------------------------------------------------------------------------
 
 TEST(Players, GetTheirRelicAndDailyLuckBonuses) {

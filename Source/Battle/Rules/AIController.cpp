@@ -84,6 +84,7 @@ void AIController::Update() {
 }
 
 void AIController::AIBehaviour() {
+    if (Match().IsCrowded()) BoardController::AllUnitReturnHome(player);
     if (std::exchange(NextSpawnMythicalFlag, false)) return SpawnMythical();
     static constexpr void (AIController::* behaviours[])(){
         // In the order of AIConfig::BehaviourWeights.
@@ -236,14 +237,13 @@ Task<> AIController::TakeBestPositions() {
     Logger.Log("AI调整了武将的位置");
 }
 
-// Sends the strongest units to the hunt, and recalls all of them when the field needs them.
+// Sends the strongest units to the hunt, and recalls all of them for a boss.
 void AIController::Hunt() {
-    constexpr int Quiet = 40, Crowded = 70;  // Counts of wave monsters.
+    constexpr int Quiet = 40;  // A count of wave monsters.
     const auto& monsters = Controllers::GetOrNew<MonsterContainer>();
     bool boss = std::ranges::any_of(monsters.AllBoss(), [](Monster* one) { return !dynamic_cast<HuntMonster*>(one); });
-    int crowd = monsters.GetWaveCount();
-    if (boss || Match().IsClearDungeon() || crowd >= Crowded) return BoardController::AllUnitReturnHome(player);
-    if (crowd > Quiet || !player.HuntBoard()) return;
+    if (boss || Match().IsClearDungeon()) return BoardController::AllUnitReturnHome(player);
+    if (monsters.GetWaveCount() > Quiet || !player.HuntBoard()) return;
 
     auto cells = Occupied(*player.Board()), hunting = Occupied(*player.HuntBoard());
     if (cells.empty()) return;

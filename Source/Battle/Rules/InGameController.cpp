@@ -282,6 +282,10 @@ int InGameController::DeadCount() const {
 bool InGameController::IsGameOver() const {
     return Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= DeadCount();
 }
+bool InGameController::IsCrowded() const {
+    float alert = Table::GameConfig::Get().AlertAmount * static_cast<float>(DeadCount());
+    return Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= ToWhole<int>(alert);
+}
 
 // The local player always has the first board and path, the other player the last.
 template <class T>

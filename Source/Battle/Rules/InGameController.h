@@ -90,6 +90,7 @@ class InGameController final : public NetController<InGameController> {
     bool IsCoOp() const;
     int DeadCount() const;  // The number of living monsters that ends the match.
     bool IsGameOver() const;
+    bool IsCrowded() const;  // So many that the counter warns.
     bool HasDungeon() const;
     bool IsClearDungeon() const { return DungeonTableDataId < 1; }
     bool IsEndDungeon() const;                       // Whether the current step is the last.

@@ -105,10 +105,10 @@ void GameTopDisplayView::RefreshWaveCount() {
     enemyCountText.Set("{0} / {1}", alive, limit);
     waveAlertView->RefreshAlert(enemyCountText.Text());
     enemyCountGauge.SetAmount(static_cast<float>(alive) / static_cast<float>(std::max(limit, 1)));
-    if (alive < ToWhole<int>(Table::GameConfig::Get().AlertAmount * static_cast<float>(limit)))
-        PlayEnemyCountIdle();
-    else
+    if (match.IsCrowded())
         PlayEnemyCountAlert();
+    else
+        PlayEnemyCountIdle();
     waveTextParent.Show();
     beforeWaves.Show(false);
 }
