@@ -158,10 +158,9 @@ TEST_F(ActionsTest, ASaleTakesTheUnitAndPaysByItsGrade) {
         float coins, stones;
         const char* message;
     };
-    int lucky = SeedFor(1, [](float roll) { return roll < 50; }),
-        unlucky = SeedFor(1, [](float roll) { return roll > 50; });
-    for (const Case& sale : {Case{Imp, 1, 4, 0, "银币"}, Case{2001, lucky, 0, 1, "幸运石"},
-                             Case{2001, unlucky, 0, 0, "悄悄"}, Case{Whirl, 1, 0, 4, "幸运石"}}) {
+    int unlucky = SeedFor(1, [](float roll) { return roll > 90; });
+    for (const Case& sale : {Case{Imp, unlucky, 4, 0, "银币"}, Case{2001, unlucky, 0, 1, "幸运石"},
+                             Case{3002, unlucky, 0, 2, "幸运石"}, Case{Whirl, unlucky, 0, 4, "幸运石"}}) {
         float coins = player.Point, stones = player.SpecialPoint;
         int sold = player.SellCount;
         screens.Take();

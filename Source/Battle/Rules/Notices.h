@@ -1,5 +1,5 @@
 // In-battle notifications: short messages, and banners that are shown one at a time.
-//     InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
+//     InGameMessage::Show("ingame_message_gambling_failed", InGameMessage::Bad);
 //     InGameMessage::Show("ingame_message_sell", InGameMessage::Gain(4));     fills the text's placeholder with "+4"
 //     InGameAnimation::Show([] { return Screens().DungeonRewarded(EPointType::Point, 20, 0); },
 //                           PopupPriority::NoticePoint);

@@ -30,7 +30,7 @@ class InteractionView final : public View<InteractionParam> {
     TRAIT(HiddenBy(InGameSignal::Event_GameFinish));
     WIDGET(Node, root);
     WIDGET(ButtonView, sellButton1);  // For common units.
-    WIDGET(ButtonView, sellButton2);  // For higher grades, which may pay special points.
+    WIDGET(ButtonView, sellButton2);  // For higher grades, which pay special points.
 
     void OnRefresh(const Param& param) override;
     void OnShow() override;
