@@ -352,6 +352,17 @@ TEST_F(BattlePageTest, SelectedCellShowsItsActions) {
     EXPECT_FALSE(Selection().IsShow());
 }
 
+TEST_F(BattlePageTest, ASpecialBelongsToTheUnitThatWasTapped) {
+    for (int id : {5002, 5003, 5009, 5010, 5012, 5013}) {  // What their specials change stays with the unit.
+        for (const PlayerUnit* unit : {&match.Summon(id), &match.Summon(id)}) {
+            screens.Select(nullptr);
+            match.Run(1);
+            Tap(unit->GetBoardCell()->node);
+            EXPECT_EQ(Selection().Data.Unit(), unit) << id;
+        }
+    }
+}
+
 TEST_F(BattlePageTest, UpgradePopupReplacesTheGambleAndBlocksSummons) {
     match.Run(1);
     Bar().GamblingPopup().Show();
