@@ -256,6 +256,22 @@ TEST_F(BattlePageTest, FloatingNumbersAreRateLimited) {
     EXPECT_EQ(visible(), 2);
 }
 
+TEST_F(BattlePageTest, DoubleTapOnAGamblePaysOnce) {
+    match.Run(8);  // Gambling starts with the first wave.
+    player.AddSpecialPoint(20);
+    Tap(Bar(), "gamblingButton");
+    for (EUnitGradeType grade : {EUnitGradeType::Rare, EUnitGradeType::Epic, EUnitGradeType::Legend}) {
+        float paid = player.ConsumeSpecialPoint;
+        const Node& slot = CanvasRoot::Popups().Find<GamblingSpawnPopup>()->GetSlot(grade)->node;
+        for (int tap = 0; tap < 2; ++tap) {
+            Service<Pointer>().Click(slot);
+            match.Run(0.2f);
+        }
+        match.Run(5);
+        EXPECT_EQ(player.ConsumeSpecialPoint - paid, static_cast<float>(player.GetGamblingSpawn(grade)->Cost));
+    }
+}
+
 TEST_F(BattlePageTest, GambleCompletesWhenItsPopupCloses) {
     match.Run(8);  // Gambling starts with the first wave.
     player.AddSpecialPoint(5);
