@@ -1,7 +1,5 @@
 #include "Client/GameFramework.h"
 
-#include "Battle/Rules/InGameController.h"
-#include "Battle/Session/GameSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Engine/Device.h"
@@ -64,22 +62,8 @@ static void ConnectSounds() {
     PopupBase::OnGlobalShowSoundClipName() = "common_ui_popup";
 }
 
-// Quitting loses the rewards of a battle that no team mate keeps running.
-static bool WouldLoseRewards() {
-    auto match = InGameController::Instance();
-    if (!match || match->IsFinished()) return false;
-    const GameSession* session = GameSession::Current();
-    return session && session->IsRunning() && !session->IsReconnecting() && session->Runner().Players().size() < 2;
-}
-
-static void AskToQuit() {
-    if (!CanvasRoot::IsValid()) return;  // The scene is changing.
-    const bool isWarned = WouldLoseRewards();
-    SystemPopup::YesNo(isWarned ? "popup_battle_quit" : "popup_system_quit", [=] {
-        if (!isWarned && WouldLoseRewards()) return AskToQuit();  // The team mate has left since the question.
-        GameSession::PlayerQuits();
-        Loop().Quit();
-    });
+static void AskToQuit() {  // While the scene is changing, no dialog can open.
+    if (CanvasRoot::IsValid()) SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); });
 }
 
 // The sender asks in every frame, and the system's answer can take longer than the rest of the frame.

@@ -121,8 +121,3 @@ Task<bool> BattleResults::Close(InGame_Finish result) {
     AddMissed(result.roomName, reply);
     co_return reply.Ok();
 }
-
-Task<> BattleResults::GiveUp(std::string room) {
-    AddMissed(room, co_await SendUntilAnswered(
-                        {.context = {.remainingMonsterCount = -1}, .roomName = room, .isDisconnected = true}));
-}

@@ -15,7 +15,7 @@ class BattleResults {
     static Task<ReceiveMsg<InGame_FinishR>> Deliver(InGame_Finish result, bool isTutorial);
     static void Seen();
 
-    // These three are for battles whose end the player hasn't seen. The lobby shows what they pay, as MissedRewards.
+    // These two are for battles whose end the player hasn't seen. The lobby shows what they pay, as MissedRewards.
     //
     // After a login, delivers the kept results that this server would still answer. Another account or server names
     // other rooms. Returns false if there are none.
@@ -23,7 +23,4 @@ class BattleResults {
 
     // Closes a battle that this device can't rejoin. Returns false if the server can't be reached.
     static Task<bool> Close(InGame_Finish result);
-
-    // Closes a battle that never began on this device. It isn't kept, because a start closes such battles too.
-    static Task<> GiveUp(std::string room);
 };

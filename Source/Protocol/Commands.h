@@ -209,9 +209,7 @@ struct InGame_Finish {  // A repeat gets the first one's reply.
     int wave = 0;
     bool isClear = false, isMasterClient = false;
     GDInGameResultContext context;
-    std::string roomName;         // As in InGame_ClearWave.
-    bool isDisconnected = false;  // The player left by an outage or by closing the game, not by the menu.
-    bool hasQuit = false;         // The player left the running battle by the menu.
+    std::string roomName;  // As in InGame_ClearWave.
 };
 struct InGame_ClaimBonusReward {
     using Reply = RespSyncReward;

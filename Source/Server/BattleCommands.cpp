@@ -1,5 +1,6 @@
-// Battle commands: entering, progress reports, results and rewards. Each client reports its own result, which is capped
-// by the progress that was reported during the battle.
+// Battle commands: entering, progress reports, results and rewards. Everybody who has entered a battle has their own
+// record of it (BattleRecord in Player.h), which either player's reports advance. Every wave in it is paid once,
+// however the battle ends: by its result, when the player starts the game again, or when they enter another battle.
 #include <set>
 
 #include "Data/NewcomerBonus.h"
@@ -23,30 +24,11 @@ namespace {
 
 constexpr size_t MaxSeats = 2;
 constexpr size_t MaxRoomNameBytes = 200, MaxConfigBytes = 1000;
-constexpr size_t MaxAbandoned = 5;   // The player may have left a device offline, and quit battles on another since.
+constexpr size_t MaxBattles = 5;     // Per player. The result of an older one is no longer answered.
 constexpr int MaxBossesPerWave = 6;  // For both players: wave boss, challenge and hunt.
 constexpr int MaxStatCount = 10'000, MaxUnitStatCount = 100, MaxMyths = 20;  // Per battle.
 
-struct Match {
-    std::vector<GDRoomPlayer> seats;  // Both players receive the same seats.
-    std::set<int64_t> entered;
-    std::vector<int64_t> left;
-    bool isPlayedOut = false, isWon = false;
-
-    // A client can name anybody as its team mate. That counts only once the mate has entered too.
-    bool HasTwoPlayers() const { return entered.size() == MaxSeats; }
-    bool HasTeam() const { return HasTwoPlayers() || Find(seats, &GDRoomPlayer::isAI, true); }
-    bool HasNewPartner(const std::string& user) const {
-        return HasTwoPlayers() && std::ranges::any_of(seats, [&](const GDRoomPlayer& seat) {
-                   return seat.userId != user && seat.isFirstEnter;
-               });
-    }
-};
-
-struct Battles {
-    OrderedMap<std::string, Match> matches;
-    OrderedMap<std::string, int64_t> rooms;  // Friend rooms and their owners.
-};
+using Rooms = OrderedMap<std::string, int64_t>;  // Friend rooms and their owners.
 
 int64_t RoleOf(const std::string& userId) { return ParseNumber<int64_t>(userId).value_or(0); }
 
@@ -94,240 +76,74 @@ GDRoomPlayer ComputerFor(Player& player, bool isTutorial) {
 std::vector<GDRoomPlayer> SeatsOf(Player& player, const std::vector<std::string>& ids, const GDSessionConfig& config) {
     std::vector<GDRoomPlayer> seats;
     for (const std::string& id : ids) {
-        const Player* one = player.server.Look(RoleOf(id));
-        if (one) seats.push_back(Seat(*one, static_cast<int>(seats.size())));
+        const Player& one = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
+        Demand(id == std::to_string(one.role.id), INGAME_NOT_FOUND_USER);  // "007" would alias the role 7.
+        seats.push_back(Seat(one, static_cast<int>(seats.size())));
     }
     bool wantsComputer = config.IsTutorialB() || config.IsAIMode();
     if (wantsComputer && seats.size() == 1) seats.push_back(ComputerFor(player, config.IsTutorial()));
     return seats;
 }
 
-// ---- entering -------------------------------------------------------------------------------------------------------
+// ---- the records of a battle ----------------------------------------------------------------------------------------
 
-bool IsPlayed(const GameServer& server, const std::string& battle, const Match& match) {
-    return std::ranges::any_of(match.seats, [&](const GDRoomPlayer& seat) {
-        const Player* player = server.Look(RoleOf(seat.userId));
-        return player && player->file.battle && player->file.battle->id == battle;
-    });
-}
-
-void Store(Battles& battles, const GameServer& server, const std::string& battle, Match match) {
-    for (auto one = battles.matches.begin(); one != battles.matches.end();)
-        one = IsPlayed(server, one->first, one->second) ? std::next(one) : battles.matches.erase(one);
-    battles.matches[battle] = std::move(match);
-}
-
-Match FindOrMakeMatch(const Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
-    const Match* known = battles.matches.Get(battle);
-    if (known && IsPlayed(player.server, battle, *known)) return *known;
-
-    for (const std::string& id : command.playerIds) {
-        const Player& other = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
-        Demand(id == std::to_string(other.role.id), INGAME_NOT_FOUND_USER);  // "007" would alias the role 7.
-    }
-    return {.seats = SeatsOf(player, command.playerIds, command.config)};
-}
-
-ETutorial TutorialOf(const GDSessionConfig& config) {
-    using enum ETutorial;
-    for (ETutorial step : {TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2}) {
-        if (config.IsTutorialBSub(step)) return step;
-    }
-    return TutorialStep_1;
-}
-
-void Keep(PlayerFile& file, AbandonedBattle battle) {
-    file.abandoned.insert(file.abandoned.begin(), std::move(battle));
-    if (file.abandoned.size() > MaxAbandoned) file.abandoned.pop_back();
-}
-
-// Closes the running battle without a result. If no wave had begun, the player gets the stamina back. Tutorials cost
-// none.
-void Abandon(Player& player) {
-    if (!player.file.battle) return;
-    GDInGame battle = *std::exchange(player.file.battle, std::nullopt);
-    bool isRefunded = battle.currentWave == 0 && !battle.sessionConfig.IsTutorial();
-    if (isRefunded) {
-        int cost = Table::CostConfig::Get().StaminaCost;
-        player.role.AddItem(ItemType::Stamina, cost);
-        player.role.AddQuestCount(EQuest::PayStamina, -cost);
-    }
-    Keep(player.file, {player.role.enteredRoomId, std::move(battle), isRefunded});
-}
-
-InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
-    std::set<std::string> ids(command.playerIds.begin(), command.playerIds.end());
-    Demand(ids.contains(std::to_string(player.role.id)), INGAME_NOT_FOUND_USER);
-    Demand(ids.size() == command.playerIds.size() && ids.size() <= MaxSeats, INGAME_NOT_FOUND_USER);
-    Demand(command.roomName.size() <= MaxRoomNameBytes, UNKOWN_ERROR);
-    Demand(KivUtils::O2D(command.config).size() <= MaxConfigBytes, UNKOWN_ERROR);
-    Demand(Table::WaveGroup::Has(command.config.waveGroup), TABLE_DATA_NOT_EXISTS);
-    Demand(command.config.waveGroup != 2 || player.role.IsWaveRoadAllRewarded(1), USER_NOT_CLEAR_NORMAL);
-    std::string battle = fmt::format("{} {}", command.roomName, fmt::join(ids, ";"));
-    if (const GDSessionConfig& own = command.config; ids.size() == 1) {  // Solo room names need not be unique.
-        battle += fmt::format(" {} {} {}", own.gameMode, own.waveGroup, own.startAt);
-    }
-
-    Match match = FindOrMakeMatch(battles, player, battle, command);
-    Demand(!Has(match.left, player.role.id), INGAME_ALEADY_ENTERED);
-    auto& running = player.file.battle;
-    if (!running || running->id != battle) {
-        Abandon(player);
-        if (command.config.IsTutorial())
-            Demand(!Has(player.role.tutorialList, TutorialOf(command.config)), TUTORIAL_ALEADY_COMPLETED);
-        else
-            player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
-        player.file.liveReports.clear();
-        running = GDInGame{.id = battle,
-                           .sessionConfig = command.config,
-                           .playerIds = command.playerIds,
-                           .isFirstEnter = player.role.totalGameCount == 0,
-                           .startAt = Now()};
-        for (const GDRoomPlayer& seat : match.seats) running->passBoosterMap[seat.userId] = seat.isPassBooster;
-        player.role.enteredRoomId = command.roomName;
-    }
-    match.entered.insert(player.role.id);
-    Store(battles, player.server, battle, match);
-    return {.roomPlayers = match.seats};
-}
-
-InGame_AlreadyGameR RunningBattle(Player& player, const InGame_AlreadyGame&) {
-    const auto& [battle, abandoned, lastResult] =
-        std::tie(player.file.battle, player.file.abandoned, player.file.lastResult);
-    InGame_AlreadyGameR reply;
-    if (battle) reply = {battle->sessionConfig, battle->currentWave, {player.role.enteredRoomId}};
-    for (const AbandonedBattle& one : abandoned) reply.rooms.push_back(one.roomName);
-    if (lastResult) reply.rooms.push_back(lastResult->roomName);
-    return reply;
-}
-
-// ---- progress reports, which may arrive twice or after the battle ---------------------------------------------------
-
-bool IsRunning(const PlayerFile& file, const std::string& room) {
-    return file.battle && room == file.role.enteredRoomId;
-}
-
-// The open battle of that name. Without a name, the running one.
-GDInGame* BattleIn(PlayerFile& file, const std::string& room) {
-    if (file.battle && (room.empty() || IsRunning(file, room))) return &*file.battle;
-    AbandonedBattle* closed = room.empty() ? nullptr : Find(file.abandoned, &AbandonedBattle::roomName, room);
-    return closed ? &closed->battle : nullptr;
+// Without a name, the player's last battle.
+BattleRecord* BattleIn(PlayerFile& file, const std::string& room = {}) {
+    if (room.empty()) return file.battles.empty() ? nullptr : &file.battles.front();
+    return Find(file.battles, &BattleRecord::roomName, room);
 }
 
 struct Participant {
     Player* player;
-    GDInGame* battle;
+    BattleRecord* battle;
 };
 
-// Only the peer that runs the waves reports their start, and only a boss's owner reports its death, so a report counts
-// for every player in the battle.
-std::vector<Participant> TeamOf(Player& reporter, std::string room = {}) {
+// Everybody who has entered this battle, with their own record of it.
+std::vector<Participant> TeamOf(GameServer& server, const GDInGame& battle) {
     std::vector<Participant> team;
-    const GDInGame* battle = BattleIn(reporter.file, room);
-    if (!battle) return team;
-    if (room.empty()) room = reporter.role.enteredRoomId;
-    for (const std::string& id : battle->playerIds) {
-        Player* one = reporter.server.Find(RoleOf(id));
-        GDInGame* theirs = one ? BattleIn(one->file, room) : nullptr;
-        if (!theirs || theirs->id != battle->id) continue;
+    for (const std::string& id : battle.playerIds) {
+        Player* one = server.Find(RoleOf(id));
+        if (!one) continue;
         one->Renew();  // Resets the daily quests before anything is counted.
-        team.push_back({one, theirs});
+        for (BattleRecord& theirs : one->file.battles)
+            if (theirs.progress.id == battle.id) team.push_back({one, &theirs});
     }
     return team;
 }
 
-void BeginWave(GDInGame& battle, int wave) {
-    if (wave <= battle.currentWave || wave > Table::Wave::GetMaxWave(battle.sessionConfig.waveGroup)) return;
-    battle.currentWave = wave;
-    battle.waveList.push_back({.wave = wave, .startAt = NowMs()});
+// ---- what a battle pays ---------------------------------------------------------------------------------------------
+
+// The human team mate, once they have entered, too.
+const GDRoomPlayer* PartnerOf(const Player& player, const BattleRecord& battle) {
+    auto isPartner = [&](const GDRoomPlayer& one) { return !one.isAI && RoleOf(one.userId) != player.role.id; };
+    auto found = std::ranges::find_if(battle.players, isPartner);
+    return found == battle.players.end() ? nullptr : &*found;
 }
 
-// Counts only for the sender, who may leave before the battle has begun for the other player.
-void BeginFirstWave(Player& player, const InGame_InitializeWave&) {
-    if (player.file.battle) BeginWave(*player.file.battle, 1);
-}
-
-void ReportWave(Player& reporter, const InGame_ClearWave& command) {
-    for (auto [player, battle] : TeamOf(reporter, command.roomName)) BeginWave(*battle, command.wave);
-}
-
-void EndWave(Player& reporter, const InGame_KillWave& command) {
-    for (auto [player, battle] : TeamOf(reporter)) {
-        GDClearWaveItem* wave = Find(battle->waveList, &GDClearWaveItem::wave, command.wave);
-        if (!wave || wave->isClear) continue;
-        wave->isClear = true;
-        wave->endAt = NowMs();
-        if (!battle->sessionConfig.IsTutorial()) player->Count(EQuest::ClearWave);
-    }
-}
-
-void CountBossKill(Player& reporter, const InGame_KillBoss& command) {
-    const auto* floor = Find(Table::HuntMonster::Items(), &Table::HuntMonster::MonsterId, command.monsterConfigId);
-    bool clearsDungeon = floor && !floor->Next;
-    for (auto [player, battle] : TeamOf(reporter)) {
-        if (std::ssize(battle->killBossIds) >= MaxBossesPerWave * std::max(1, battle->currentWave)) continue;
-        battle->killBossIds.push_back(command.monsterConfigId);
-        if (battle->sessionConfig.IsTutorial()) continue;
-        player->Count(EQuest::KillBossMonster);
-        if (clearsDungeon && battle->sessionConfig.waveGroup == 2) player->Count(EQuest::ClearDungeonHard);
-    }
-}
-
-// Two myth units report their own live quests, which count once per battle.
-void ReportLiveQuest(Player& player, const InGame_SetLiveQuest& command) {
-    using enum Table::QuestType;
-    const auto& row = Demand(Table::GameLiveQuest::Get(command.configId));
-    Demand(row.type == WeaponMax || row.type == TransferSuccess, TABLE_DATA_NOT_EXISTS);
-    Demand(player.file.battle.has_value(), INGAME_NOT_FOUND_DATA);
-    if (player.file.battle->sessionConfig.IsTutorial() || Has(player.file.liveReports, row.id)) return;
-    player.file.liveReports.push_back(row.id);
-    player.CountLive(row, 1);
-}
-
-// ---- results --------------------------------------------------------------------------------------------------------
-
-struct Result {
-    const GDInGame& battle;
-    const Match& match;
-    const GDInGameResultContext& reported;
-    int group, wave;  // The wave is capped by the progress reports.
-    bool isClear;
-    int score;
-
-    const GDPlayerContext* Of(const std::string& user) const {
-        return Find(reported.playerContexts, &GDPlayerContext::userId, user);
-    }
-};
-
-// Whether the client closes a battle whose end it has missed, or that the player has given up.
-bool IsUnfinished(const GDInGameResultContext& reported) {
-    return reported.remainingMonsterCount == -1 && reported.playerContexts.empty();
+const GDPlayerContext* StatisticsOf(const std::string& user, const GDInGameResultContext& reported) {
+    return Find(reported.playerContexts, &GDPlayerContext::userId, user);
 }
 
 // Returns whether this is a new best wave.
-bool UpdateBest(GDRole& role, const Result& result) {
-    GDWaveGroupItem& best = FindOrAdd(role.waveGroupList, result.group, &GDWaveGroupItem::waveGroup);
-    bool isBest = result.wave > best.bestWave;
+bool UpdateBest(GDRole& role, const GDInGame& battle, bool isClear) {
+    const int group = battle.sessionConfig.waveGroup, wave = battle.currentWave, score = battle.CalculateRoomScore();
+    GDWaveGroupItem& best = FindOrAdd(role.waveGroupList, group, &GDWaveGroupItem::waveGroup);
+    bool isBest = wave > best.bestWave;
     if (isBest) {
-        best.bestWave = result.wave;
+        best.bestWave = wave;
         best.bestWaveUpdateTime = Now();
         best.bestWaveFailCount = 0;
-    } else if (result.wave == best.bestWave && !result.isClear) {
+    } else if (wave == best.bestWave && !isClear) {
         ++best.bestWaveFailCount;
     }
-    best.bestScore = std::max(best.bestScore, result.score);
-    best.clearCount += result.isClear;
-    role.bestWave = std::max(role.bestWave, result.wave);
-    role.bestScore = std::max(role.bestScore, result.score);
-    role.clearCount += result.isClear;
+    best.bestScore = std::max(best.bestScore, score);
+    best.clearCount += isClear;
+    role.bestWave = std::max(role.bestWave, wave);
+    role.bestScore = std::max(role.bestScore, score);
+    role.clearCount += isClear;
     role.bestWaveFailCount = best.bestWaveFailCount;
-    if (result.group == 1) role.statistics["normal_best_wave"] = best.bestWave;
+    if (group == 1) role.statistics["normal_best_wave"] = best.bestWave;
     return isBest;
-}
-
-void CountVictory(Player& player, int group) {
-    player.Count(EQuest::GameClear);
-    if (group == 2) player.Count(EQuest::ClearHard);
 }
 
 // Some avatars are unlocked by what one unit did.
@@ -342,31 +158,26 @@ void CountForAvatars(GDRole& role, const GDPlayerContext& mine) {
     }
 }
 
-void CountQuests(Player& player, const Result& result) {
+void CountQuests(Player& player, const BattleRecord& battle, const GDInGameResultContext& reported) {
     auto add = [&](EQuest what, int count) { player.Count(what, std::min(count, MaxStatCount)); };
-    const std::string me = std::to_string(player.role.id);
-    bool isHard = result.group == 2;
+    const int group = battle.progress.sessionConfig.waveGroup, wave = battle.progress.currentWave;
     add(EQuest::GamePlay, 1);
-    if (result.isClear) CountVictory(player, result.group);
 
-    bool withBeginner = std::ranges::any_of(result.match.seats, [&](const GDRoomPlayer& seat) {
-        return !seat.isAI && seat.userId != me && seat.level <= Table::GameConfig::Get().BeginnerHelpLevel;
-    });
-    bool hasCarried = result.reported.contributionAmount >= Table::UserConfig::Get().BusGuideContributionAmount;
-    bool carriedBeginner = result.match.HasTwoPlayers() && withBeginner && hasCarried;
-    add(EQuest::WithFriend, result.match.HasTwoPlayers());
+    const GDRoomPlayer* partner = PartnerOf(player, battle);
+    bool hasCarried = reported.contributionAmount >= Table::UserConfig::Get().BusGuideContributionAmount;
+    bool carriedBeginner = hasCarried && partner && partner->level <= Table::GameConfig::Get().BeginnerHelpLevel;
+    add(EQuest::WithFriend, partner != nullptr);
     add(EQuest::BusGuide, carriedBeginner);
     if (player.IsStreaming()) {
         player.CountLive(Table::QuestType::CarryNewbee, carriedBeginner);
-        player.CountLive(Table::QuestType::ClearHard, isHard && result.isClear);
-        player.CountLive(Table::QuestType::ClearHardWave, isHard, result.wave);
+        player.CountLive(Table::QuestType::ClearHardWave, group == 2, wave);
     }
 
     int64_t monsters = 0;
-    for (int i = 1; i <= result.wave; ++i) monsters += Table::Wave::GetWave(result.group, i)->SpawnCount;
-    add(EQuest::KillMonster, Saturate<int>(monsters - std::max(0, result.reported.remainingMonsterCount)));
+    for (int i = 1; i <= wave; ++i) monsters += Table::Wave::GetWave(group, i)->SpawnCount;
+    add(EQuest::KillMonster, Saturate<int>(monsters - std::max(0, reported.remainingMonsterCount)));
 
-    const GDPlayerContext* mine = result.Of(me);
+    const GDPlayerContext* mine = StatisticsOf(std::to_string(player.role.id), reported);
     if (!mine) return;
     add(EQuest::SpawnUnit, mine->spawnCount);
     add(EQuest::SpawnEpicUnit, mine->epicSpawnCount);
@@ -387,18 +198,22 @@ void CountQuests(Player& player, const Result& result) {
 }
 
 // Adds the battle to the player's history, and to the ranking if it is their best in this wave group.
-void RecordResult(Player& player, const Result& result) {
-    float reportedShare = result.reported.contributionAmount;
-    float share = std::isnan(reportedShare) ? 0.5f : std::clamp(reportedShare, 0.0f, 1.0f);
-    bool sitsFirst = RoleOf(result.match.seats.front().userId) == player.role.id;
-    GDBattleHistory history{
-        .waveGroup = result.group, .wave = result.wave, .score = result.score, .amount = sitsFirst ? share : 1 - share};
+void RecordResult(Player& player, const BattleRecord& battle, const GDInGameResultContext& reported) {
+    const int group = battle.progress.sessionConfig.waveGroup;
+    // Nobody knows the shares if the player hasn't seen the end.
+    bool isKnown = reported.remainingMonsterCount >= 0 && !std::isnan(reported.contributionAmount);
+    float share = isKnown ? std::clamp(reported.contributionAmount, 0.0f, 1.0f) : 0.5f;
+    bool sitsFirst = RoleOf(battle.players.front().userId) == player.role.id;
+    GDBattleHistory history{.waveGroup = group,
+                            .wave = battle.progress.currentWave,
+                            .score = battle.progress.CalculateRoomScore(),
+                            .amount = sitsFirst ? share : 1 - share};
     GDRankingData rank{.wave = history.wave, .amount = history.amount, .score = static_cast<double>(history.score)};
-    for (const GDRoomPlayer& seat : result.match.seats) {
+    for (const GDRoomPlayer& seat : battle.players) {
         std::vector<int> units;
         std::vector<GDMythUnit> myths;
-        if (const GDPlayerContext* reported = result.Of(seat.userId)) {
-            for (const GDInGameMythInfo& myth : reported->mythUnitList | std::views::take(MaxMyths)) {
+        if (const GDPlayerContext* theirs = StatisticsOf(seat.userId, reported)) {
+            for (const GDInGameMythInfo& myth : theirs->mythUnitList | std::views::take(MaxMyths)) {
                 units.push_back(myth.unitId);
                 myths.push_back({myth.unitId, myth.skinId});
             }
@@ -408,14 +223,15 @@ void RecordResult(Player& player, const Result& result) {
         history.players.push_back(
             {seat.userId, seat.avatarUrl, seat.profileId, seat.frameId, seat.nickName, seat.level, units, myths});
     }
-    if (rank.score > Entry(player.file.best, result.group).score) player.file.best[result.group] = std::move(rank);
+    if (rank.score > Entry(player.file.best, group).score) player.file.best[group] = std::move(rank);
     player.role.AddBattleHistory(std::move(history));
 }
 
-Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool isBoost) {
+Rewards::List Earnings(Player& player, const BattleRecord& battle, int firstWave) {
     std::vector<Reward> rewards;
-    for (int i = firstWave; i <= result.wave; ++i) {
-        std::ranges::copy(Table::Wave::GetWave(result.group, i)->Rewards, std::back_inserter(rewards));
+    for (int i = firstWave; i <= battle.progress.currentWave; ++i) {
+        const Table::Wave& wave = *Table::Wave::GetWave(battle.progress.sessionConfig.waveGroup, i);
+        std::ranges::copy(wave.Rewards, std::back_inserter(rewards));
     }
     Rewards::List earned = player.Roll(rewards);
 
@@ -423,14 +239,14 @@ Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool
         return ToWhole<int>(
             Table::DailyLuck::GetValue(player.role.GetDailyLuckyId(), ELuckBuffType::GameReward, place));
     };
-    if (result.wave >= firstWave && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
+    if (firstWave == 1 && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
     earned = Rewards::GroupBy(earned);
-    if (result.match.HasNewPartner(std::to_string(player.role.id))) {
+    if (const GDRoomPlayer* partner = PartnerOf(player, battle); partner && partner->isFirstEnter) {
         for (FixedReward& reward : earned) {
             if (NewcomerBonus::Covers(reward.ItemType)) reward.Count *= NewcomerBonus::Factor;
         }
     }
-    if (isBoost) {
+    if (battle.answer->isBoost) {
         double ratio = static_cast<double>(Table::WavePassConfig::Get().WavePassBoostRatio);
         for (FixedReward& reward : earned) {
             if (reward.ItemType == ItemType::PassPoint) reward.Count = RoundToInt(reward.Count * ratio);
@@ -439,225 +255,276 @@ Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool
     return earned;
 }
 
-void OfferAfter(Player& player, const Result& result, const GDWaveGroupItem& former) {
+// Pays for the waves from `firstWave` on, and counts the victory if it is new.
+void Pay(Player& player, BattleRecord& battle, int firstWave, bool isClear) {
+    const GDSessionConfig& config = battle.progress.sessionConfig;
+    const GDWaveGroupItem former = player.role.GetOrNewWaveGroup(config.waveGroup);
+    const bool isHard = config.waveGroup == 2;
+    battle.answer->score = battle.progress.CalculateRoomScore();
+    battle.answer->isBestWave |= UpdateBest(player.role, battle.progress, isClear);
+    player.SetCount(isHard ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave,
+                    std::max(former.bestWave, battle.progress.currentWave));
+    if (isClear) {
+        player.Count(EQuest::GameClear);
+        if (isHard) player.Count(EQuest::ClearHard);
+        if (isHard && player.IsStreaming()) player.CountLive(Table::QuestType::ClearHard, 1);
+    }
     // The players reached the last of these waves, but cleared it only if they won.
-    int cleared = result.wave - !result.isClear, clearedBefore = former.bestWave - (former.clearCount == 0);
-    // The parameters are a wave group and a wave.
-    player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {
-        return Entry(held, 0) == static_cast<float>(result.group) &&
+    int cleared = battle.progress.currentWave - !isClear, clearedBefore = former.bestWave - (former.clearCount == 0);
+    player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {  // The parameters are a wave group and a wave.
+        return Entry(held, 0) == static_cast<float>(config.waveGroup) &&
                Entry(held, 1) > static_cast<float>(clearedBefore) && Entry(held, 1) <= static_cast<float>(cleared);
     });
-    if (result.wave <= former.bestWave && !result.isClear) {
-        player.Offer(EShopTriggerType::BestWaveFailed,
-                     [&](const auto& least) { return static_cast<float>(result.wave) >= Entry(least, 0); });
-    }
-}
-
-// Counts the battle for everything that depends on it, and pays for its waves.
-InGame_FinishR Credit(Player& player, const Result& result) {
-    GDRole& role = player.role;
-    bool isTutorial = result.battle.sessionConfig.IsTutorial();
-    InGame_FinishR reply{
-        .firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost() && !isTutorial};
-
-    const GDWaveGroupItem former = role.GetOrNewWaveGroup(result.group);
-    reply.isBestWave = UpdateBest(role, result);
-    player.SetCount(result.group == 2 ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave,
-                    std::max(former.bestWave, result.wave));
-    if (!isTutorial) {
-        ++role.totalGameCount;
-        CountQuests(player, result);
-        if (result.match.HasTeam() && !IsUnfinished(result.reported)) RecordResult(player, result);
-    }
-    OfferAfter(player, result, former);
 
     // A tutorial costs no stamina, so it pays for each wave only once, however often it is started.
-    int firstWave = isTutorial ? former.bestWave + 1 : 1;
-    reply.rewardList = player.Grant(Earnings(player, result, firstWave, reply.isBoost));
-    role.wavePass.boostTimes -= reply.isBoost;
+    if (config.IsTutorial()) firstWave = std::max(firstWave, former.bestWave + 1);
+    std::ranges::copy(player.Grant(Earnings(player, battle, firstWave)), std::back_inserter(battle.answer->rewardList));
+}
+
+// Counts the battle, and pays for it. It has cost nothing if no wave had begun.
+void Close(Player& player, BattleRecord& battle, const GDInGameResultContext& reported) {
+    if (battle.answer || battle.progress.currentWave == 0) return;
+    GDRole& role = player.role;
+    const bool isTutorial = battle.progress.sessionConfig.IsTutorial();
     const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
-    reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.server.newSeed());
-    return reply;
-}
-
-// Counts the victory for a team mate who has closed the battle before this result arrived.
-void ShareVictory(Player& winner, const Result& result, const std::string& room) {
-    for (const std::string& id : result.battle.playerIds) {
-        Player* mate = winner.server.Find(RoleOf(id));
-        if (!mate || std::erase(mate->file.missedEnds, room) == 0) continue;
-        std::erase_if(mate->file.abandoned, [&](const AbandonedBattle& one) { return one.roomName == room; });
-        mate->Renew();
-        const GDWaveGroupItem former = mate->role.GetOrNewWaveGroup(result.group);
-        UpdateBest(mate->role, result);
-        CountVictory(*mate, result.group);
-        OfferAfter(*mate, result, former);
+    battle.answer = InGame_FinishR{
+        .firstReward = role.totalGameCount == 0,
+        .isBoost = role.IsBoost() && !isTutorial,
+        .bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.server.newSeed())};
+    role.wavePass.boostTimes -= battle.answer->isBoost;
+    if (!isTutorial) {
+        ++role.totalGameCount;
+        CountQuests(player, battle, reported);
+        if (battle.players.size() == MaxSeats) RecordResult(player, battle, reported);
+    }
+    Pay(player, battle, 1, battle.isWon);
+    if (!battle.answer->isBestWave && !battle.isWon) {
+        player.Offer(EShopTriggerType::BestWaveFailed, [&](const auto& least) {
+            return static_cast<float>(battle.progress.currentWave) >= Entry(least, 0);
+        });
     }
 }
 
-// A restart of the servers forgets the matches. Nobody can play on then, so they count as played out.
-Match Restore(Player& player, const GDInGame& battle, const std::string& room) {
-    Match match{.seats = SeatsOf(player, battle.playerIds, battle.sessionConfig),
-                .entered = {player.role.id},
-                .isPlayedOut = true};
-    for (GDRoomPlayer& seat : match.seats) {
-        const Player* one = player.server.Look(RoleOf(seat.userId));
-        if (!one || one->role.enteredRoomId != room) continue;
-        match.entered.insert(one->role.id);
-        bool hasFinished = one->file.lastResult && one->file.lastResult->roomName == room;
-        seat.isFirstEnter = one->role.totalGameCount == hasFinished;
-        match.isWon |= hasFinished && one->file.lastResult->isClear;
-    }
-    return match;
-}
+// ---- progress reports, which may arrive twice or after the battle ---------------------------------------------------
 
-// Of a battle for two, a player may miss the end: their connection is lost, their game is closed, the team mate plays
-// on without them, or the servers restart. They are paid for the waves. Otherwise, the player gave up.
-bool HasGivenUp(const InGame_Finish& command, const GDInGame& battle, const Match& match) {
-    bool missedEnd = battle.playerIds.size() == MaxSeats && (match.isPlayedOut || command.isDisconnected);
-    return IsUnfinished(command.context) && (!missedEnd || battle.currentWave == 0);
-}
-
-// Takes the battle out of the player's file, because its result has arrived.
-void Close(Player& player, const std::string& room) {
-    PlayerFile& file = player.file;
-    if (IsRunning(file, room)) return file.battle.reset();
-    auto closed = std::ranges::find(file.abandoned, room, &AbandonedBattle::roomName);
-    if (closed->isRefunded) {  // The player may have spent it since.
+// The short tutorials of plan B pay on completion instead.
+void BeginWave(Player& player, BattleRecord& battle, int wave) {
+    GDInGame& progress = battle.progress;
+    const GDSessionConfig& config = progress.sessionConfig;
+    if (wave <= progress.currentWave || wave > Table::Wave::GetMaxWave(config.waveGroup) || config.IsTutorialB())
+        return;
+    if (progress.currentWave == 0 && !config.IsTutorial()) {  // The player may have spent it on another device.
         int left = player.role.GetItemCount(ItemType::Stamina);
         player.Pay(ItemType::Stamina, std::min(Table::CostConfig::Get().StaminaCost, left));
     }
-    file.abandoned.erase(closed);
+    const int former = std::exchange(progress.currentWave, wave);
+    progress.waveList.push_back({.wave = wave, .startAt = NowMs()});
+    if (battle.answer) Pay(player, battle, former + 1, false);
 }
 
-Result Judge(const InGame_Finish& command, const GDInGame& battle, const Match& match) {
-    const int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
-    // The team mate may have gone on since the client asked for the wave of a battle that it can't rejoin.
-    int reached = IsUnfinished(command.context) ? battle.currentWave : command.wave;
-    int wave = std::clamp(reached, 0, std::min(battle.currentWave, last));
-    bool isWon = command.isClear || (match.isWon && !command.hasQuit);
-    bool isClear = isWon && wave > 0 && wave == last && !battle.sessionConfig.IsTutorial();
-    return {battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
+// Counts only for the sender, who may leave before the battle has begun for the other player.
+void BeginFirstWave(Player& player, const InGame_InitializeWave&) {
+    if (BattleRecord* battle = BattleIn(player.file)) BeginWave(player, *battle, 1);
 }
 
-// The team mate may have won the battle, and be offline.
-void AwaitVictory(PlayerFile& file, const std::string& room) {
-    file.missedEnds.insert(file.missedEnds.begin(), room);
-    if (file.missedEnds.size() > MaxAbandoned) file.missedEnds.pop_back();
+// Only the peer that runs the waves reports their start, and only a boss's owner reports its death, so a report counts
+// for everybody who still fights. A late one also counts for its sender.
+std::vector<Participant> FightersWith(Player& reporter, const std::string& room = {}) {
+    const BattleRecord* own = BattleIn(reporter.file, room);
+    if (!own) return {};
+    std::vector<Participant> team = TeamOf(reporter.server, own->progress);
+    std::erase_if(team, [&](const Participant& one) {
+        bool isFighting = !one.battle->answer && one.battle == BattleIn(one.player->file);
+        return !isFighting && one.player != &reporter;
+    });
+    return team;
 }
 
-// While this device was offline, another one closed the battle and was paid for its waves.
-InGame_FinishR CountLate(Player& player, const Result& result, const std::string& room) {
-    if (result.isClear) {
-        AwaitVictory(player.file, room);  // Then the player gets a share, too.
-        ShareVictory(player, result, room);
-    }
-    if (result.match.HasTeam()) RecordResult(player, result);
-    player.file.lastResult->isClear = result.isClear;
-    return {};
+void ReportWave(Player& reporter, const InGame_ClearWave& command) {
+    for (auto [player, battle] : FightersWith(reporter, command.roomName)) BeginWave(*player, *battle, command.wave);
 }
 
-InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& command) {
-    PlayerFile& file = player.file;
-    const bool isUnfinished = IsUnfinished(command.context);
-    const std::string room = command.roomName.empty() ? player.role.enteredRoomId : command.roomName;
-    bool isLate = false;  // See CountLate().
-    if (!command.roomName.empty() && !IsRunning(file, room)) {
-        const AbandonedBattle* closed = Find(file.abandoned, &AbandonedBattle::roomName, room);
-        isLate = !isUnfinished && closed && closed->isPaid;
-        if (!isLate && file.lastResult && file.lastResult->roomName == room) return file.lastResult->reply;
-        if (isUnfinished) return {};  // It is closed already.
+void EndWave(Player& reporter, const InGame_KillWave& command) {
+    for (auto [player, battle] : FightersWith(reporter)) {
+        GDClearWaveItem* wave = Find(battle->progress.waveList, &GDClearWaveItem::wave, command.wave);
+        if (!wave || wave->isClear) continue;
+        wave->isClear = true;
+        wave->endAt = NowMs();
+        if (!battle->progress.sessionConfig.IsTutorial()) player->Count(EQuest::ClearWave);
     }
-    const GDInGame battle = Demand(BattleIn(file, command.roomName), INGAME_NOT_FOUND_DATA);
+}
 
-    Match* known = battles.matches.Get(battle.id);
-    if (known) {
-        known->left.push_back(player.role.id);
-        known->isPlayedOut |= !isUnfinished;
+void CountBossKill(Player& reporter, const InGame_KillBoss& command) {
+    const auto* floor = Find(Table::HuntMonster::Items(), &Table::HuntMonster::MonsterId, command.monsterConfigId);
+    bool clearsDungeon = floor && !floor->Next;
+    for (auto [player, battle] : FightersWith(reporter)) {
+        GDInGame& progress = battle->progress;
+        if (std::ssize(progress.killBossIds) >= MaxBossesPerWave * std::max(1, progress.currentWave)) continue;
+        progress.killBossIds.push_back(command.monsterConfigId);
+        if (progress.sessionConfig.IsTutorial()) continue;
+        player->Count(EQuest::KillBossMonster);
+        if (clearsDungeon && progress.sessionConfig.waveGroup == 2) player->Count(EQuest::ClearDungeonHard);
     }
-    const Match match = known ? *known : Restore(player, battle, room);
-    if (HasGivenUp(command, battle, match)) {
-        Abandon(player);
-        return {};
+}
+
+// Two myth units report their own live quests, which count once per battle.
+void ReportLiveQuest(Player& player, const InGame_SetLiveQuest& command) {
+    using enum Table::QuestType;
+    const auto& row = Demand(Table::GameLiveQuest::Get(command.configId));
+    Demand(row.type == WeaponMax || row.type == TransferSuccess, TABLE_DATA_NOT_EXISTS);
+    BattleRecord& battle = Demand(BattleIn(player.file), INGAME_NOT_FOUND_DATA);
+    if (battle.progress.sessionConfig.IsTutorial() || Has(battle.liveQuests, row.id)) return;
+    battle.liveQuests.push_back(row.id);
+    player.CountLive(row, 1);
+}
+
+// ---- entering and leaving -------------------------------------------------------------------------------------------
+
+// The battle that the player can return to. A tutorial is started anew instead.
+BattleRecord* RunningBattle(PlayerFile& file) {
+    BattleRecord* last = BattleIn(file);
+    bool isRunning = last && !last->answer && last->progress.currentWave > 0;
+    return isRunning && !last->progress.sessionConfig.IsTutorial() ? last : nullptr;
+}
+
+ETutorial TutorialOf(const GDSessionConfig& config) {
+    using enum ETutorial;
+    for (ETutorial step : {TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2}) {
+        if (config.IsTutorialBSub(step)) return step;
     }
-    Close(player, room);
+    return TutorialStep_1;
+}
 
-    // The short tutorials of plan B report no waves; they pay on completion instead.
-    file.lastResult = BattleAnswer{.roomName = room};
-    if (battle.sessionConfig.IsTutorialB()) return {};
+// Notes in everybody's record who has entered the battle. A client can name anybody as its team mate.
+void RecordPlayers(GameServer& server, const GDInGame& battle, std::vector<GDRoomPlayer> seats) {
+    const std::vector<Participant> team = TeamOf(server, battle);
+    std::erase_if(seats, [&](const GDRoomPlayer& seat) {
+        auto isTheirs = [&](const Participant& one) { return one.player->role.id == RoleOf(seat.userId); };
+        return !seat.isAI && std::ranges::none_of(team, isTheirs);
+    });
+    for (GDRoomPlayer& seat : seats) seat.relics.clear(), seat.units.clear();
+    for (const Participant& one : team) one.battle->players = seats;
+}
 
-    const Result result = Judge(command, battle, match);
-    if (known) known->isWon |= result.isClear;
-    if (isLate) return CountLate(player, result, room);
-    if (result.isClear)
-        ShareVictory(player, result, room);
-    else if (!command.hasQuit && result.wave == Table::Wave::GetMaxWave(result.group))
-        AwaitVictory(file, room);
-    file.lastResult->reply = Credit(player, result);
-    file.lastResult->isClear = result.isClear;
-    if (isUnfinished && !result.isClear) Keep(file, {.roomName = room, .battle = battle, .isPaid = true});
-    return file.lastResult->reply;
+InGame_EnterR Enter(Player& player, const InGame_Enter& command) {
+    std::set<std::string> ids(command.playerIds.begin(), command.playerIds.end());
+    Demand(ids.contains(std::to_string(player.role.id)), INGAME_NOT_FOUND_USER);
+    Demand(ids.size() == command.playerIds.size() && ids.size() <= MaxSeats, INGAME_NOT_FOUND_USER);
+    Demand(command.roomName.size() <= MaxRoomNameBytes, UNKOWN_ERROR);
+    Demand(KivUtils::O2D(command.config).size() <= MaxConfigBytes, UNKOWN_ERROR);
+    Demand(Table::WaveGroup::Has(command.config.waveGroup), TABLE_DATA_NOT_EXISTS);
+    Demand(command.config.waveGroup != 2 || player.role.IsWaveRoadAllRewarded(1), USER_NOT_CLEAR_NORMAL);
+    const std::vector<GDRoomPlayer> seats = SeatsOf(player, command.playerIds, command.config);
+    const std::string id = fmt::format("{} {}", command.roomName, fmt::join(ids, ";"));
+    auto& battles = player.file.battles;
+    for (const BattleRecord& known : battles) {
+        if (known.progress.id != id) continue;
+        Demand(!known.answer, INGAME_ALEADY_ENTERED);
+        return {.roomPlayers = seats};
+    }
+    if (command.config.IsTutorial())
+        Demand(!Has(player.role.tutorialList, TutorialOf(command.config)), TUTORIAL_ALEADY_COMPLETED);
+    else  // It is taken when the first wave begins.
+        Demand(player.role.GetItemCount(ItemType::Stamina) >= Table::CostConfig::Get().StaminaCost,
+               CURRENCY_NEED_STAMINA);
+
+    if (BattleRecord* former = RunningBattle(player.file)) Close(player, *former, {.remainingMonsterCount = -1});
+    battles.insert(
+        battles.begin(),
+        {.roomName = command.roomName,
+         .progress = {.id = id, .sessionConfig = command.config, .playerIds = command.playerIds, .startAt = Now()}});
+    if (battles.size() > MaxBattles) battles.pop_back();
+    player.role.enteredRoomId = command.roomName;
+
+    RecordPlayers(player.server, battles.front().progress, seats);
+    return {.roomPlayers = seats};
+}
+
+InGame_AlreadyGameR ListBattles(Player& player, const InGame_AlreadyGame&) {
+    InGame_AlreadyGameR reply;
+    if (const BattleRecord* battle = RunningBattle(player.file))
+        reply = {battle->progress.sessionConfig, battle->progress.currentWave, {}};
+    for (const BattleRecord& one : player.file.battles) reply.rooms.push_back(one.roomName);
+    return reply;
+}
+
+// A victory counts for everybody who has fought the last wave, also if they have left the battle since.
+void Win(Player& player, BattleRecord& battle) {
+    const GDSessionConfig& config = battle.progress.sessionConfig;
+    const int last = Table::Wave::GetMaxWave(config.waveGroup);
+    if (battle.isWon || battle.progress.currentWave < last || config.IsTutorial()) return;
+    battle.isWon = true;
+    if (battle.answer) Pay(player, battle, last + 1, true);
+}
+
+InGame_FinishR Finish(Player& player, const InGame_Finish& command) {
+    BattleRecord& own = Demand(BattleIn(player.file, command.roomName), INGAME_NOT_FOUND_DATA);
+    if (command.isClear)
+        for (const Participant& one : TeamOf(player.server, own.progress)) Win(*one.player, *one.battle);
+    Close(player, own, command.context);
+    return own.answer.value_or(InGame_FinishR());
 }
 
 // The reward for an ad. The client retries after a timeout, so a repeated claim returns the first result.
 RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
     const auto& settings = Table::GameConfig::Get();
-    BattleAnswer& last = Demand(player.file.lastResult ? &*player.file.lastResult : nullptr, INGAME_NOT_FOUND_DATA);
-    if (last.bonus) return {.reward = *last.bonus};
+    auto last =
+        std::ranges::find_if(player.file.battles, [](const BattleRecord& one) { return one.answer.has_value(); });
+    Demand(last != player.file.battles.end(), INGAME_NOT_FOUND_DATA);
+    if (last->bonus) return {.reward = *last->bonus};
     Demand(player.role.GetStatisticsByToday("bonus_reward") < settings.GameResultBonusTime, NOT_ENOUGH_ADS_COUNT);
 
     Rewards::List more;
-    for (const GDRewardData& reward : last.reply.rewardList) {
+    for (const GDRewardData& reward : last->answer->rewardList) {
         if (std::ranges::count(settings.BonusItemId, reward.type) == 0) continue;
         float count = static_cast<float>(reward.value),
-              all = (Entry(settings.BonusRatioValues, last.reply.bonusRatioIndex) + 1) * count;
+              all = (Entry(settings.BonusRatioValues, last->answer->bonusRatioIndex) + 1) * count;
         more.push_back({reward.type, reward.itemId, ToWhole<int>(static_cast<double>(std::ceil(all) - count)), 0});
     }
-    last.bonus = player.Grant(more);
-    Demand(!last.bonus->empty(), INGAME_NOT_FOUND_DATA);
+    last->bonus = player.Grant(more);
+    Demand(!last->bonus->empty(), INGAME_NOT_FOUND_DATA);
     player.role.IncStatisticsToday("bonus_reward");
     player.CountAd();
-    return {.reward = *last.bonus};
+    return {.reward = *last->bonus};
 }
 
 // ---- friend rooms ---------------------------------------------------------------------------------------------------
 
-void OpenRoom(Battles& battles, Player& player, const InGame_SetRoomId& command) {
-    const int64_t* owner = battles.rooms.Get(command.roomId);
+void OpenRoom(Rooms& rooms, Player& player, const InGame_SetRoomId& command) {
+    const int64_t* owner = rooms.Get(command.roomId);
     Demand(!command.roomId.empty() && command.roomId.size() <= MaxRoomNameBytes, UNKOWN_ERROR);
     Demand(!owner || *owner == player.role.id, INGAME_ALEADY_ENTERED);
-    auto former = std::ranges::find(battles.rooms, player.role.id, [](const auto& room) { return room.second; });
-    if (former != battles.rooms.end()) battles.rooms.erase(former);  // A player owns one room at a time.
-    battles.rooms[command.roomId] = player.role.id;
+    auto former = std::ranges::find(rooms, player.role.id, [](const auto& room) { return room.second; });
+    if (former != rooms.end()) rooms.erase(former);  // A player owns one room at a time.
+    rooms[command.roomId] = player.role.id;
 }
 
-void CloseRoom(Battles& battles, Player& player, const InGame_DelRoomId& command) {
-    const int64_t* owner = battles.rooms.Get(command.roomId);
-    if (owner && *owner == player.role.id) battles.rooms.erase(command.roomId);
+void CloseRoom(Rooms& rooms, Player& player, const InGame_DelRoomId& command) {
+    const int64_t* owner = rooms.Get(command.roomId);
+    if (owner && *owner == player.role.id) rooms.erase(command.roomId);
 }
 
 }  // namespace
 
 void AddBattleCommands(GameServer& server) {
-    auto battles = std::make_shared<Battles>();
-    server.On<InGame_Enter>(
-        [=](Player& player, const InGame_Enter& command) { return Enter(*battles, player, command); });
-    server.On<InGame_AlreadyGame>(RunningBattle);
+    auto rooms = std::make_shared<Rooms>();
+    server.On<InGame_Enter>(Enter);
+    server.On<InGame_AlreadyGame>(ListBattles);
     server.On<InGame_InitializeWave>(BeginFirstWave);
     server.On<InGame_ClearWave>(ReportWave);
     server.On<InGame_KillWave>(EndWave);
     server.On<InGame_KillBoss>(CountBossKill);
-    server.On<InGame_Finish>(
-        [=](Player& player, const InGame_Finish& command) { return Finish(*battles, player, command); });
+    server.On<InGame_Finish>(Finish);
     server.On<InGame_ClaimBonusReward>(ClaimBonus);
     server.On<InGame_SetRoomId>(
-        [=](Player& player, const InGame_SetRoomId& command) { OpenRoom(*battles, player, command); });
+        [=](Player& player, const InGame_SetRoomId& command) { OpenRoom(*rooms, player, command); });
     server.On<InGame_DelRoomId>(
-        [=](Player& player, const InGame_DelRoomId& command) { CloseRoom(*battles, player, command); });
+        [=](Player& player, const InGame_DelRoomId& command) { CloseRoom(*rooms, player, command); });
     server.On<InGame_GetRoomInfo>([=](Player& player, const InGame_GetRoomInfo& command) {
-        Demand(battles->rooms.contains(command.roomId), ROOM_NOT_FOUND);
+        Demand(rooms->contains(command.roomId), ROOM_NOT_FOUND);
         return InGame_GetRoomInfoR{player.role.roomInfo};
     });
     server.On<InGame_Check>(
-        [=](Player&, const InGame_Check& command) { return InGame_CheckR{battles->rooms.contains(command.roomName)}; });
+        [=](Player&, const InGame_Check& command) { return InGame_CheckR{rooms->contains(command.roomName)}; });
     server.On<InGame_SetLiveQuest>(ReportLiveQuest);
 }

@@ -116,12 +116,22 @@ GameServer::GameServer(GameServerSettings chosen)
 
 // ---- players --------------------------------------------------------------------------------------------------------
 
+// Until 2027, a file held only the battle in progress.
+static void AddFormerBattle(PlayerFile& file, const std::string& bytes) {
+    struct Former {
+        std::optional<GDInGame> battle;
+    };
+    auto former = KivUtils::D2O<Former>(bytes);
+    if (former.battle) file.battles = {{.roomName = file.role.enteredRoomId, .progress = std::move(*former.battle)}};
+}
+
 void GameServer::Load() {
     if (settings.folder.empty()) return;
     for (auto& [id, bytes] : store.emplace(settings.folder).Load()) {
         try {
             auto file = KivUtils::D2O<PlayerFile>(bytes);
             if (file.role.id != id) throw std::runtime_error("it doesn't hold this player's record");
+            AddFormerBattle(file, bytes);
             // Ids must ascend even if the clock was set back.
             for (const RMailUserMail& mail : file.mail) lastId = std::max(lastId, mail.id);
             for (const RIMMsg& message : file.messages) lastId = std::max(lastId, message.id);

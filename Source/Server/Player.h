@@ -36,29 +36,22 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
     return *entry;
 }
 
-struct BattleAnswer {  // The reply to a battle's result.
+struct BattleRecord {  // A battle that the player has entered. Everybody in it has a record of their own.
     std::string roomName;
-    InGame_FinishR reply;
-    bool isClear = false;
+    GDInGame progress;
+    std::vector<GDRoomPlayer> players;  // Those who have entered it, without their units and relics.
+    std::vector<int> liveQuests;        // Those that the client has reported.
+    bool isWon = false;
+    std::optional<InGame_FinishR> answer;            // What it has paid. Until then, the player can return to it.
     std::optional<std::vector<GDRewardData>> bonus;  // The extra reward for watching an ad, once it has been claimed.
-};
-
-struct AbandonedBattle {  // Its result may still arrive, from a device that has been offline.
-    std::string roomName;
-    GDInGame battle;
-    bool isRefunded = false;
-    bool isPaid = false;  // Another device has closed it, without knowing how it ended.
 };
 
 struct PlayerFile {
     GDRole role;
     GDBanInfo ban;
-    std::vector<std::string> codes;          // Codes already redeemed.
-    OrderedMap<std::string, int> orders;     // Unpaid orders and their products.
-    std::optional<GDInGame> battle;          // The battle in progress, in the room `role.enteredRoomId`.
-    std::vector<AbandonedBattle> abandoned;  // The most recent ones, the last one first.
-    std::optional<BattleAnswer> lastResult;
-    std::vector<std::string> missedEnds;  // The rooms of battles that may still turn out to be won, the last one first.
+    std::vector<std::string> codes;       // Codes already redeemed.
+    OrderedMap<std::string, int> orders;  // Unpaid orders and their products.
+    std::vector<BattleRecord> battles;    // The most recent ones, the last one first.
     OrderedMap<int, GDRankingData> best;  // The best result of each wave group.
     OrderedMap<int, int> offers;          // How often each offer was triggered.
     std::vector<RMailUserMail> mail;
@@ -69,7 +62,6 @@ struct PlayerFile {
     int64_t loginNumber = 0;              // Of the client to which the account belongs; see GameServer::Admit().
     OrderedMap<int, int> mailedDays;      // How many days' goods each running subscription has mailed.
     std::vector<std::string> paidOrders;  // The most recent ones.
-    std::vector<int> liveReports;         // The live quests that the client has reported in the current battle.
 };
 
 class Player {

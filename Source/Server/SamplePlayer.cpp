@@ -76,13 +76,15 @@ void PlayBattle(const std::vector<Player*>& team, int group, int wave) {
     for (Player* player : team) {
         player->role.AddItem(ItemType::Stamina, 30 - player->role.GetItemCount(ItemType::Stamina));
         Run(*player, enter);
+        Run(*player, InGame_InitializeWave{});
     }
     float share = 0.35f + 0.05f * static_cast<float>(wave % 7);
     for (Player* player : team) {
-        auto& battle = player->file.battle;
-        if (!battle) continue;
-        battle->currentWave = wave;
-        for (int i = 1; i <= wave; ++i) battle->waveList.push_back({i, 0, (12 + i * wave % 17) * 1000, true});
+        if (player->file.battles.empty()) continue;
+        GDInGame& battle = player->file.battles.front().progress;
+        battle.currentWave = wave;
+        battle.waveList.clear();
+        for (int i = 1; i <= wave; ++i) battle.waveList.push_back({i, 0, (12 + i * wave % 17) * 1000, true});
         finish.context.contributionAmount = std::exchange(share, 1 - share);
         Run(*player, finish);
     }

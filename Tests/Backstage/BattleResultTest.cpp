@@ -18,7 +18,6 @@ namespace {
 constexpr double LongOutage = 15;           // The client gives up its session after 10 seconds.
 constexpr double UntilTheRelayCloses = 80;  // The timeout of a silent connection, and a minute.
 constexpr int Wave = 3, LastWave = 80;
-constexpr std::string_view WarnsOfLostRewards = "SystemPopup/~现在退出就没有奖励了";
 
 void Lose() {
     InGameController::Instance()->GameFinish(
@@ -63,7 +62,8 @@ struct BattleResultTest : testing::Test {
             EXPECT_EQ(onServer.role.totalGameCount, games);
             EXPECT_EQ(onServer.role.bestWave, bestWave);
             EXPECT_EQ(onServer.role.GetItemCount(ItemType::Gold) > 0, bestWave > 0);
-            EXPECT_FALSE(onServer.file.battle) << "the battle is still open";
+            for (const BattleRecord& battle : onServer.file.battles)
+                EXPECT_EQ(battle.answer.has_value(), battle.progress.currentWave > 0) << "it is still open";
         });
     }
     void ExpectRewardsInLobby(TestPlayer& player) {
@@ -214,13 +214,14 @@ TEST_F(BattleResultTest, WaitsOnOneDeviceWhileAnotherIsUsed) {
     Cut(laptop);
     laptop.Do(Lose);
     world.Run(1);
-    TestPlayer pc(world, {.name = "pc", .account = "me"});
+    TestPlayer pc(world, {.name = "pc", .account = "me", .waitsForLobby = false});
+    ExpectRewardsInLobby(pc);
     StartPractice(pc, Wave - 1);
-    pc.Restart();  // The player quits this battle.
-    pc.WaitForLobby();
+    pc.Restart();
+    ExpectRewardsInLobby(pc);
     laptop.Restart();
     ExpectRewardsInLobby(laptop);
-    ExpectRecord(laptop, 1, Wave);
+    ExpectRecord(laptop, 2, Wave);
 }
 
 TEST_F(BattleResultTest, SurvivesARestartOfTheServers) {
@@ -235,16 +236,52 @@ TEST_F(BattleResultTest, SurvivesARestartOfTheServers) {
     EXPECT_EQ(player.Role().battleHistory.size(), 1u);
 }
 
-TEST_F(BattleResultTest, QuittingByTheMenuPaysNothing) {
-    TestPlayer player(world);
-    StartPractice(player);
+struct Departure {
+    const char* name;
+    void (*leave)(TestPlayer&);
+};
+void QuitByTheMenu(TestPlayer& player) {
     player.Back();
-    player.WaitFor(WarnsOfLostRewards);
+    player.WaitFor("SystemPopup/~要退出游戏吗");
     player.Tap("SystemPopup/yesButton");
-    EXPECT_TRUE(player.Do([] { return Loop().Quitting(); }));
-    ExpectQuietRestart(player);
-    ExpectRecord(player, 0, 0);
-    EXPECT_EQ(player.Role().GetItemCount(ItemType::Stamina), 25);
+    ASSERT_TRUE(player.Do([] { return Loop().Quitting(); }));
+    player.CloseLid();
+}
+const Departure Departures[] = {
+    {"Quitting", QuitByTheMenu},
+    {"ClosingTheGame", [](TestPlayer& player) { player.CloseLid(); }},
+    {"LosingTheNetwork", [](TestPlayer& player) { player.SetFault({.cut = true}); }},
+    {"AFrozenConnection", [](TestPlayer& player) { player.SetFault({.delay = RealSeconds(60)}); }},
+};
+struct AnyDeparture : BattleResultTest, testing::WithParamInterface<Departure> {};
+INSTANTIATE_TEST_SUITE_P(By, AnyDeparture, testing::ValuesIn(Departures),
+                         [](const auto& test) { return test.param.name; });
+
+TEST_P(AnyDeparture, PaysForTheWaves) {
+    TestPlayer alone(world, "alone"), first(world), second(world, "second");
+    StartPractice(alone);
+    StartTogether(first, second);
+    for (TestPlayer* player : {&alone, &first, &second}) {
+        GetParam().leave(*player);
+        world.Run(1);
+    }
+    world.Run(UntilTheRelayCloses);
+    for (TestPlayer* player : {&alone, &first, &second}) {
+        player->Restart();
+        ExpectRewardsInLobby(*player);
+        ExpectRecord(*player, 1, Wave);
+        EXPECT_EQ(player->Role().GetItemCount(ItemType::Stamina), 25);
+        ExpectQuietRestart(*player);
+        ExpectRecord(*player, 1, Wave);
+    }
+}
+
+TEST_F(BattleResultTest, GoingOnWithThePhonePaysForTheWaves) {
+    TestPlayer player(world, {.name = "pc", .account = "me"});
+    StartPractice(player);
+    TestPlayer phone(world, {.name = "phone", .account = "me", .waitsForLobby = false});
+    ExpectRewardsInLobby(phone);
+    ExpectRecord(phone, 1, Wave);
 }
 
 // The connection dies as soon as the server has received this command.
@@ -296,10 +333,8 @@ TEST_P(LateAnswer, CostsNothingOrIsPlayed) {
     fillDisk(false);
     world.Run(10);
     bool plays = player.Do([] { return InGameController::IsValid(); });
-    player.OnServer([&](const Player& onServer) {
-        EXPECT_EQ(onServer.file.battle.has_value(), plays);
-        EXPECT_EQ(onServer.role.GetItemCount(ItemType::Stamina), plays ? 25 : 30);
-    });
+    player.OnServer(
+        [&](const Player& onServer) { EXPECT_EQ(onServer.role.GetItemCount(ItemType::Stamina), plays ? 25 : 30); });
 }
 
 // ---- battles for two ------------------------------------------------------------------------------------------------
@@ -452,42 +487,17 @@ TEST_P(RepeatedEnd, DoesNotUndoTheVictory) {
     }
 }
 
-struct HowThePlayerLeft {
-    const char* name;
-    bool isFrozen, returns, isVictory;
-};
-
-struct VictoryWithoutThem : TeamResultTest, testing::WithParamInterface<HowThePlayerLeft> {};
-INSTANTIATE_TEST_SUITE_P(Of, VictoryWithoutThem,
-                         testing::Values(HowThePlayerLeft{"WhoQuits", false, false, false},
-                                         HowThePlayerLeft{"WhoQuitsAFrozenGame", true, false, true},
-                                         HowThePlayerLeft{"WhoQuitsReturnsAndIsCutOff", false, true, true}),
-                         [](const auto& test) { return test.param.name; });
-
-TEST_P(VictoryWithoutThem, CountsUnlessTheyQuit) {
-    const HowThePlayerLeft& how = GetParam();
+TEST_F(TeamResultTest, VictoryCountsForWhoHasQuit) {
     host->Do([] { WaveController::Instance()->StartWave(LastWave); });
     world.Run(1);
-    if (how.isFrozen) {
-        guest->SetFault({.delay = RealSeconds(60)});
-        world.Run(5);  // The game hasn't reported the outage yet.
-    }
-    guest->Back();
-    guest->Tap("SystemPopup/yesButton");
-    ASSERT_TRUE(guest->Do([] { return Loop().Quitting(); }));
-    if (how.returns) {
-        guest->Restart();
-        guest->WaitForBattle();
-        world.Run(1);
-    }
-    guest->CloseLid();
+    QuitByTheMenu(*guest);
     host->Do(Win);
     host->Tap("GameResultPopup/closeButton");
     host->WaitForLobby();
     guest->Restart();
     ExpectRewardsInLobby(*guest);
     ExpectRecord(*guest, 1, LastWave);
-    EXPECT_EQ(guest->Role().clearCount, how.isVictory);
+    EXPECT_EQ(guest->Role().clearCount, 1);
 }
 
 struct BothDropOut : TeamResultTest, testing::WithParamInterface<bool> {};
@@ -563,63 +573,7 @@ TEST_P(PartnerHasLeft, ResultSurvivesAnOutage) {
     ExpectRecord(player, 1, Wave);
 }
 
-TEST_F(BattleResultTest, QuittingWarnsWhoeverPlaysOnAlone) {
-    TestPlayer player(world);
-    {
-        TestPlayer partner(world, "second");
-        StartTogether(player, partner);
-        player.Back();
-        player.WaitFor("SystemPopup");
-        EXPECT_FALSE(player.Sees(WarnsOfLostRewards));  // The partner keeps the battle running.
-    }  // While the question is open, the partner quits, too.
-    world.Run(1);
-    player.Tap("SystemPopup/yesButton");
-    player.WaitFor(WarnsOfLostRewards);
-    EXPECT_FALSE(player.Do([] { return Loop().Quitting(); }));
-    player.Tap("SystemPopup/noButton");
-    player.WaitUntilGone("SystemPopup");
-    player.Back();
-    player.WaitFor(WarnsOfLostRewards);
-}
-
-TEST_F(BattleResultTest, TeamThatQuitsByTheMenuIsNotPaid) {
-    {
-        TestPlayer first(world), second(world, "second");
-        StartTogether(first, second);
-        for (TestPlayer* player : {&first, &second}) {
-            player->Back();
-            player->Tap("SystemPopup/yesButton");
-            world.Run(1);
-        }
-    }
-    world.Run(UntilTheRelayCloses);
-    for (const char* name : {"first", "second"}) {
-        TestPlayer player(world, name);
-        world.Run(5);
-        EXPECT_FALSE(player.Sees("RewardResultPopup"));
-        ExpectRecord(player, 0, 0);
-    }
-}
-
-struct ClosedGame : TeamResultTest, testing::WithParamInterface<bool> {};
-INSTANTIATE_TEST_SUITE_P(WhileThePartner, ClosedGame, testing::Bool(),
-                         [](const auto& test) { return test.param ? "IsOffline" : "ClosesTheirs"; });
-
-TEST_P(ClosedGame, IsPaidForTheWaves) {
-    if (GetParam()) Cut(*guest);
-    world.Run(5);
-    for (TestPlayer* player : {host, guest}) player->CloseLid();  // Both games end without a word.
-    world.Run(UntilTheRelayCloses);
-    for (TestPlayer* player : {host, guest}) {
-        player->Restart();
-        ExpectRewardsInLobby(*player);
-        ExpectRecord(*player, 1, Wave);
-        ExpectQuietRestart(*player);
-        ExpectRecord(*player, 1, Wave);
-    }
-}
-
-// The other device closes the battle, and is paid for its waves.
+// The other device closes the battle, and is paid for the waves that the server knows.
 TEST_P(PartnerHasLeft, VictoryCountsAlthoughAnotherDeviceWasUsedSince) {
     player.Do([] { WaveController::Instance()->StartWave(LastWave - 1); });
     world.Run(1);
@@ -630,43 +584,17 @@ TEST_P(PartnerHasLeft, VictoryCountsAlthoughAnotherDeviceWasUsedSince) {
     {
         TestPlayer phone(world, {.name = "phone", .account = "first", .waitsForLobby = false});
         ExpectRewardsInLobby(phone);
+        ExpectRecord(phone, 1, LastWave - 1);
     }
-    int gold = 0;
-    player.OnServer([&](Player& stored) { gold = stored.role.GetItemCount(ItemType::Gold); });
     Reconnect(player);
-    for (int start = 0; start < 2; ++start) {
-        player.Restart();
-        player.WaitForLobby();
-        ExpectRecord(player, 1, LastWave);
-        EXPECT_EQ(player.Role().clearCount, 1);
-        EXPECT_EQ(player.Role().battleHistory.size(), 1u);
-        EXPECT_EQ(player.Role().GetItemCount(ItemType::Gold), gold);
-    }
-}
-
-struct FrozenGame : TeamResultTest, testing::WithParamInterface<bool> {};
-INSTANTIATE_TEST_SUITE_P(ClosedBy, FrozenGame, testing::Bool(),
-                         [](const auto& test) { return test.param ? "Menu" : "Window"; });
-
-// Their common connection has failed, and nobody waits until the game says so.
-TEST_P(FrozenGame, PaysBoth) {
-    for (TestPlayer* player : {&first, &second}) {
-        player->SetFault({.delay = RealSeconds(60)});
-    }
-    world.Run(5);
-    for (TestPlayer* player : {&first, &second}) {
-        if (GetParam()) {
-            player->Back();
-            player->Tap("SystemPopup/yesButton");
-        }
-        player->CloseLid();
-    }
-    world.Run(UntilTheRelayCloses);
-    for (TestPlayer* player : {&first, &second}) {
-        player->Restart();
-        ExpectRewardsInLobby(*player);
-        ExpectRecord(*player, 1, Wave);
-    }
+    player.Restart();
+    ExpectRewardsInLobby(player);
+    const int gold = player.Role().GetItemCount(ItemType::Gold);
+    ExpectQuietRestart(player);
+    ExpectRecord(player, 1, LastWave);
+    EXPECT_EQ(player.Role().clearCount, 1);
+    EXPECT_EQ(player.Role().battleHistory.size(), 1u);
+    EXPECT_EQ(player.Role().GetItemCount(ItemType::Gold), gold);
 }
 
 }  // namespace

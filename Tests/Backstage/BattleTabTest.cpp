@@ -111,7 +111,6 @@ TEST_F(BattleTabTest, PracticeBattleEntersTheHistory) {
     player.Tap("customButton");
     player.WaitForBattle();
     player.Back();
-    EXPECT_TRUE(player.Text("SystemPopup/txtMessage").contains("奖励"));  // Quitting now would lose them.
     player.Tap("SystemPopup/noButton");
     EndBattle(player);
     ReturnToLobby(player, stamina);

@@ -12,6 +12,7 @@
 
 #include <set>
 
+#include "Backstage/BattleLedger.h"
 #include "Backstage/Client.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Session/SessionLauncher.h"
@@ -315,18 +316,14 @@ class Storm {
         std::unique_ptr<Client> client;
         RealSeconds busyAt, stoppedAt;  // When the player was last not idle in the lobby, and last not playing.
         RealSeconds couldTapAt;
-        int64_t role = 0;           // The account, once it has logged in.
-        bool couldNotSave = false;  // The disk was full in this run of the game.
-        bool missesGoods = false;   // A delivery of paid goods has failed in this run of the game.
+        bool missesGoods = false;  // A delivery of paid goods has failed in this run of the game.
         bool seesResult = false;
         std::vector<GameResultParam> results;  // What the result popups have shown.
     };
     struct Account {
-        std::set<std::string> enteredRooms, paidRooms, refundedRooms, quitRooms;  // Without tutorials.
-        std::multiset<std::string> results;                                       // What each paid battle recorded.
+        BattleLedger battles;
         std::set<std::string> paidOrders;
         std::set<int64_t> subscriptionMails;
-        int games = 0, clears = 0;
     };
 
     RealSeconds Now() const { return serverLoop.RealTime(); }
@@ -365,7 +362,7 @@ class Storm {
     }
 
     void Boot(Participant& participant) {
-        participant.couldNotSave = participant.missesGoods = false;
+        participant.missesGoods = false;
         participant.client.reset();
         participant.client =
             std::make_unique<Client>(data.path, participant.name, GamePort(), servers->relay.Port(), [&] {
@@ -385,7 +382,6 @@ class Storm {
             participant.client->Do([&] {
                 act(participant);
                 Loop().Step(FrameTime);
-                if (OutGameClient::IsLoggedIn()) participant.role = OutGameClient::Role().id;
                 const GameResultPopup* result = Client::Result();
                 if (result && !participant.seesResult) {
                     participant.results.push_back(result->Data);
@@ -396,20 +392,11 @@ class Storm {
             });
             if (!participant.client->loop.Quitting()) continue;
             Log::Info("storm: the player quit and restarts the game");
-            participant.client->Do([&] { NoteQuitBattle(participant); });
             Boot(participant);
         }
         logSource = "server";
         serverLoop.Step(FrameTime);
         for (const auto& [role, player] : servers->game->Players()) Audit(player, accounts[role]);
-    }
-
-    // Quitting before the end can cost the rewards. A full disk loses a result that the server hasn't received yet.
-    void NoteQuitBattle(const Participant& participant) {
-        const InGameController* match = InGameController::Instance();
-        bool isPlaying = GameSession::Current() && !(match && match->IsFinished());
-        if (!(isPlaying || participant.couldNotSave) || participant.role == 0) return;
-        accounts[participant.role].quitRooms.insert(servers->game->Look(participant.role)->role.enteredRoomId);
     }
 
     void InjectFaults() {
@@ -500,28 +487,12 @@ class Storm {
         return Tap(tutorial.node, "skipButton");
     }
 
-    static std::string Describe(int waveGroup, int wave, bool isClear, const std::vector<FixedReward>& rewards) {
-        return fmt::format("wave {} of group {}, {}: {}", wave, waveGroup, isClear ? "won" : "lost", ToText(rewards));
-    }
-
     static void Audit(const Player& player, Account& account) {
-        const auto& [battle, abandoned, last] =
-            std::tie(player.file.battle, player.file.abandoned, player.file.lastResult);
-        if (battle && !battle->sessionConfig.IsTutorial()) account.enteredRooms.insert(player.role.enteredRoomId);
-        for (const AbandonedBattle& one : abandoned)
-            if (one.isRefunded) account.refundedRooms.insert(one.roomName);
+        account.battles.Note(player);
         account.paidOrders.insert(player.file.paidOrders.begin(), player.file.paidOrders.end());
         for (const RMailUserMail& mail : player.file.mail) {
             if (mail.title == SubscriptionMail().Title) account.subscriptionMails.insert(mail.id);
         }
-        if (std::exchange(account.games, player.role.totalGameCount) == player.role.totalGameCount) return;
-        bool isClear = std::exchange(account.clears, player.role.clearCount) < player.role.clearCount;
-        if (account.enteredRooms.empty()) return;  // Sample players begin with a few games.
-        EXPECT_TRUE(account.paidRooms.insert(last->roomName).second) << "paid twice: " << last->roomName;
-        const auto& history = player.role.battleHistory;
-        if (history.empty()) return;  // They missed the end, so no popup shows a result.
-        account.results.insert(Describe(history.back().waveGroup, history.back().wave, isClear,
-                                        RewardController::Granted(last->reply.rewardList)));
     }
 
     static const Table::MailFormat& SubscriptionMail() {
@@ -538,28 +509,20 @@ class Storm {
         EXPECT_GE(account.subscriptionMails.size(), days) << "some days' goods weren't mailed";
     }
 
-    void ExpectEveryBattleEnded(const Player& player, Account& account) {
-        for (const std::string& room : account.enteredRooms) {
-            EXPECT_TRUE(account.paidRooms.contains(room) || account.refundedRooms.contains(room) ||
-                        account.quitRooms.contains(room))
-                << "neither paid nor refunded: " << room;
+    static void ExpectRecorded(const GameResultParam& shown, const GDRole& role, const Account& account) {
+        if (shown.gameMode == 0 || shown.IsTutorialB) return;  // A skipped tutorial, or one without waves.
+        if (shown.IsTutorialA) {
+            EXPECT_GE(role.GetOrNewWaveGroup(shown.gameMode).bestWave, shown.Wave);
+            return;
         }
-        bool isOpen = player.file.battle && !player.file.battle->sessionConfig.IsTutorial();
-        EXPECT_FALSE(isOpen) << "still open: " << player.role.enteredRoomId;
-    }
-
-    static void ExpectRecorded(const std::vector<GameResultParam>& results, const GDRole& role, Account& account) {
-        for (const GameResultParam& shown : results) {
-            if (shown.gameMode == 0 || shown.IsTutorialB) continue;  // A skipped tutorial, or one without waves.
-            if (shown.IsTutorialA) {
-                EXPECT_GE(role.GetOrNewWaveGroup(shown.gameMode).bestWave, shown.Wave);
-                continue;
-            }
-            std::string result = Describe(shown.gameMode, shown.Wave, shown.IsClear, shown.FixedRewards);
-            auto recorded = account.results.find(result);
-            EXPECT_NE(recorded, account.results.end()) << "a popup has shown " << result;
-            if (recorded != account.results.end()) account.results.erase(recorded);
-        }
+        const int reached = std::max(shown.Wave, 1);  // On the server, a match begins with its first wave.
+        auto hasPaid = [&](const auto& entry) {
+            const BattleRecord& battle = entry.second;
+            return battle.answer && battle.progress.currentWave == reached && battle.isWon >= shown.IsClear &&
+                   RewardController::Granted(battle.answer->rewardList) == shown.FixedRewards;
+        };
+        EXPECT_TRUE(std::ranges::any_of(account.battles.battles, hasPaid))
+            << "a popup has shown wave " << shown.Wave << ": " << ToText(shown.FixedRewards);
     }
 
     void ExpectConsistent(Participant& participant) {
@@ -572,9 +535,9 @@ class Storm {
         EXPECT_TRUE(player.role.orderList.empty()) << "paid goods weren't delivered";
         Account& account = accounts[player.role.id];
         EXPECT_EQ(player.role.totalIAPCount, account.paidOrders.size());
-        ExpectEveryBattleEnded(player, account);
+        account.battles.ExpectEachCountedOnce(player);
         ExpectSubscriptionMailed(player, account);
-        ExpectRecorded(participant.results, player.role, account);
+        for (const GameResultParam& shown : participant.results) ExpectRecorded(shown, player.role, account);
         GDRole known = participant.client->Do([] { return OutGameClient::Role(); });
         GDRole stored = player.role;
         participant.client->Do([&] {  // The lobby recharges its copy's stamina ahead of the server.
@@ -592,7 +555,6 @@ class Storm {
         if (std::getenv("STORM_LOG")) fmt::print("{}\n", entry);
         auto fits = [&](std::string_view part) { return line.contains(part); };
         if (auto* participant = Find(participants, &Participant::name, logSource)) {
-            participant->couldNotSave |= fits("can't save the settings");
             participant->missesGoods |= fits("发货 失败");
         }
         if (level == LogLevel::Error && std::ranges::none_of(ExpectedErrors, fits)) ADD_FAILURE() << entry;

@@ -209,8 +209,7 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     std::string answer = Start(player);
     EXPECT_EQ(Start(friend_), answer) << "both see the same players in the same seats";
     EXPECT_NE(answer.find(R"("userId":"10002")"), answer.npos);
-    EXPECT_EQ(Start(player), answer) << "a rejoin costs no stamina";
-    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25);
+    EXPECT_EQ(Start(player), answer);
     EXPECT_EQ(Start(player, 0, R"(["10002","10003"])"), "INGAME_NOT_FOUND_USER");
 
     for (Player* one : {player, friend_}) Ask("ingame_initializewave", "{}", one);
@@ -220,6 +219,7 @@ TEST_F(Battle, PaysEachPlayerOnce) {
         loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 20'000'000);
         for (Player* one : {player, player, friend_}) Ask("ingame_killwave", report, one);
     }
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25);
     EXPECT_EQ(Ask("ingame_alreadygame").find(R"({"config":{"sessionName":"1 4711")"), 0u);
 
     InGame_FinishR won = Finish(
@@ -238,8 +238,9 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(player->role.battleHistory.at(0).GetOtherPlayerId("10001"), "10002");
     EXPECT_EQ(player->role.GetStatistics("special_mythical"), player->role.totalGameCount)
         << "the player made no myth unit";
-    EXPECT_EQ(Finish(player, 2).score, -1) << "once";
-    EXPECT_EQ(Start(player), "INGAME_ALEADY_ENTERED") << "nor again while the other one still plays";
+    EXPECT_EQ(Finish(player, 2), won) << "a repeat gets the same answer";
+    EXPECT_EQ(player->role.exp, 80);
+    EXPECT_EQ(Start(player), "INGAME_ALEADY_ENTERED");
     EXPECT_GT(Finish(friend_, 1, R"(,"context":{"contributionAmount":0.25})").score, 0);
     EXPECT_EQ(friend_->role.battleHistory.at(0).amount, 0.75f) << "the first seat's share";
 
@@ -257,123 +258,116 @@ TEST_F(Battle, PaysEachPlayerOnce) {
 TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
     std::string answer = Start(player, 300, R"(["10001"])");
     EXPECT_NE(answer.find(R"("userId":"AIPlayer","nickName":"Milo")"), answer.npos);
-    Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
-    EXPECT_EQ(Ask("ingame_alreadygame"), R"({"wave":0,"rooms":["1 4711"]})") << "the player gave up the battle";
-    EXPECT_EQ(player->role.totalGameCount, 0);
-    int stamina = player->role.GetItemCount(ItemType::Stamina);
+    room = "1 4712";
     EXPECT_EQ(Start(player, 100, R"(["10001"])").find("AIPlayer"), std::string::npos);
-    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), stamina) << "tutorials are free";
+    Ask("ingame_initializewave");
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 30) << "tutorials are free";
+    EXPECT_EQ(Ask("ingame_alreadygame"), R"({"wave":0,"rooms":["1 4712","1 4711"]})") << "and are started anew";
 }
 
-TEST_F(Battle, OneThatARestartEndsPaysForItsWaves) {
-    TempFolder folder;
-    GameServerSettings settings{.folder = folder.path};
-    auto restart = [&] {
+struct End {
+    const char* name;
+    void (*leave)(Battle&);
+};
+struct EveryEnd : Battle, testing::WithParamInterface<End> {
+    void Restart() {
         loop.Step(RealMs(1));  // Saves the players.
         server.Reset();
         server = Make<GameServer>(settings);
         player = &Enter("first");
         friend_ = &Enter("second");
-    };
-    restart();
-    for (Player* one : {player, friend_}) Start(one), Ask("ingame_initializewave", "{}", one);
-    restart();
-    for (Player* one : {player, friend_}) {
-        EXPECT_EQ(Finish(one, 1, R"(,"context":{"remainingMonsterCount":-1})").rewardList.size(), 2u);
-        EXPECT_EQ(one->role.GetItemCount(ItemType::Gold), 20) << "still twice for playing with a newcomer";
     }
+    void SetUp() override { Restart(); }
+    void TearDown() override { server.Reset(); }
 
-    Start(player, 300, R"(["10001"])");
-    Ask("ingame_initializewave");
-    restart();
-    EXPECT_TRUE(Finish(player, 1, R"(,"context":{"remainingMonsterCount":-1})").rewardList.empty())
-        << "a player who quits alone gives up";
-    server.Reset();
+    TempFolder folder;
+    GameServerSettings settings{.folder = folder.path};
+};
+const char* const Unseen = R"(,"context":{"remainingMonsterCount":-1})";
+INSTANTIATE_TEST_SUITE_P(, EveryEnd,
+                         testing::Values(End{"Quitting",
+                                             [](Battle& battle) { battle.Finish(battle.player, 1, Unseen); }},
+                                         End{"Losing", [](Battle& battle) { battle.Finish(battle.player, 1); }},
+                                         End{"AnotherBattle",
+                                             [](Battle& battle) {
+                                                 battle.room += ", then another";
+                                                 battle.Start(battle.player, 300, R"(["10001"])");
+                                             }}),
+                         [](const auto& test) { return test.param.name; });
+
+TEST_P(EveryEnd, PaysForTheWavesAlsoAfterARestart) {
+    for (bool isAlone : {true, false}) {
+        room = isAlone ? "alone" : "together";
+        const PlayerFile before = player->file;
+        if (!isAlone) Start(friend_);
+        isAlone ? Start(player, 300, R"(["10001"])") : Start(player);
+        Ask("ingame_initializewave");
+        Restart();
+        GetParam().leave(*this);
+        EXPECT_EQ(player->role.totalGameCount, before.role.totalGameCount + 1);
+        EXPECT_EQ(player->role.battleHistory.size(), before.role.battleHistory.size() + 1);
+        EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), before.role.GetItemCount(ItemType::Stamina) - 5);
+        EXPECT_EQ(player->role.GetItemCount(ItemType::Gold),
+                  before.role.GetItemCount(ItemType::Gold) + (isAlone ? 10 : 20))
+            << "twice for playing with a newcomer";
+    }
 }
 
-TEST_F(Battle, PaysWhoLostTheConnectionBeforeTheEnd) {
-    for (Player* one : {player, friend_}) Start(one), Ask("ingame_initializewave", "{}", one);
-    const char* lost = R"(,"context":{"remainingMonsterCount":-1})";
-    Finish(player, 1);
-    EXPECT_EQ(Finish(friend_, 1, lost).rewardList.size(), 2u);
-
-    room = "1 4712";
-    for (Player* one : {player, friend_}) Start(one), Ask("ingame_initializewave", "{}", one);
-    for (Player* one : {player, friend_}) EXPECT_TRUE(Finish(one, 1, lost).rewardList.empty()) << "both gave up";
-}
-
-TEST_F(Battle, PartnerLostBeforeTheFirstWaveCostsNothing) {
-    auto stamina = [this] { return player->role.GetItemCount(ItemType::Stamina); };
+TEST_F(Battle, CostsNothingBeforeTheFirstWave) {
     Start(player);
+    Ask("ingame_initializewave", "{}", friend_);  // The friend hasn't entered.
+    Finish(player, 0, Unseen);
     room = "1 4712";
-    Start(player);  // The first battle is never closed.
-    EXPECT_EQ(stamina(), 25);
-    Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
-    EXPECT_EQ(stamina(), 30);
+    Start(player);
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 30);
+    EXPECT_EQ(player->role.totalGameCount, 0);
+    EXPECT_EQ(Ask("ingame_claimbonusreward"), "INGAME_NOT_FOUND_DATA");
 
+    player->role.items[ItemType::Stamina].quantity = 4;
     room = "1 4713";
-    Start(player);
-    Ask("ingame_initializewave");
-    Ask("ingame_finish", R"({"wave":1,"context":{"remainingMonsterCount":-1}})");
-    EXPECT_EQ(stamina(), 25);
-
-    room = "1 4714";
-    for (Player* one : {player, friend_}) Start(one);
-    Ask("ingame_initializewave", "{}", friend_);  // The friend leaves at once, before the player's own battle begins.
-    Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
-    EXPECT_EQ(stamina(), 25);
-
-    Start(player, 100);
-    Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
-    EXPECT_EQ(stamina(), 25) << "tutorials are free, so there is nothing to return";
+    EXPECT_EQ(Start(player), "CURRENCY_NEED_STAMINA");
 }
 
-TEST_F(Battle, LateResultOfARefundedBattlePays) {
+// A device was offline while the player went on with another one.
+TEST_F(Battle, LateResultPaysWhatIsNew) {
     Start(player, 300, R"(["10001"])");
-    Finish(player, 0, R"(,"context":{"remainingMonsterCount":-1})");
-    for (int stamina : {3, 30}) {  // The player has spent most of it meanwhile. Then the result arrives again.
-        player->role.items[ItemType::Stamina].quantity = stamina;
-        Ask("ingame_clearwave", R"({"wave":2,"roomName":"1 4711"})");
-        EXPECT_FALSE(Finish(player, 2, R"(,"roomName":"1 4711")").rewardList.empty());
+    Ask("ingame_initializewave");
+    room = "1 4712";
+    Start(player, 300, R"(["10001"])");
+    EXPECT_EQ(player->role.exp, 40);
+    for (int repeat = 0; repeat < 2; ++repeat) {
+        Ask("ingame_clearwave", R"({"wave":3,"roomName":"1 4711"})");
+        EXPECT_EQ(Finish(player, 3, R"(,"isClear":true,"roomName":"1 4711")").rewardList.size(), 4u);
+        EXPECT_EQ(player->role.exp + 100 * (player->role.lv - 1), 120);
+        EXPECT_EQ(player->role.clearCount, 1);
         EXPECT_EQ(player->role.totalGameCount, 1);
     }
-    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 30);
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25) << "the second battle hasn't begun";
 }
 
-TEST_F(Battle, EnteringAnotherModeStartsANewBattle) {
-    Start(player, 100, R"(["10001"])");  // This battle is never finished.
-    EXPECT_NE(Start(player, 300, R"(["10001"])").find("AIPlayer"), std::string::npos);
-    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25);
-
-    EXPECT_EQ(Finish(player, 3).score, 0) << "no wave was reported";
-    EXPECT_EQ(Ask("rank_scorelist", R"({"rankType":1})"), R"({"rankList":[]})");
-    EXPECT_EQ(Ask("ingame_claimbonusreward"), "INGAME_NOT_FOUND_DATA") << "there is no reward to multiply";
-    EXPECT_EQ(player->role.GetStatisticsByToday("bonus_reward"), 0);
+TEST_F(Battle, VictoryCountsForAllWhoFoughtTheLastWave) {
+    for (int lastWave : {2, 3}) {
+        room = fmt::format("1 {}", lastWave);
+        for (Player* one : {player, friend_}) Start(one), Ask("ingame_initializewave", "{}", one);
+        Ask("ingame_clearwave", fmt::format(R"({{"wave":{}}})", lastWave));
+        Finish(friend_, lastWave, Unseen);
+        Ask("ingame_clearwave", R"({"wave":3})");
+        Finish(player, 3, R"(,"isClear":true)");
+    }
+    EXPECT_EQ(player->role.clearCount, 2);
+    EXPECT_EQ(friend_->role.clearCount, 1);
+    EXPECT_EQ(friend_->role.totalGameCount, 2);
 }
 
 TEST_F(Battle, ReportsCountOnlyForPlayersWhoEntered) {
     Start(friend_, 300, R"(["10002"])");
     Start(player);
     Ask("ingame_clearwave", R"({"wave":3})");
-    EXPECT_EQ(friend_->file.battle->currentWave, 0);
-    EXPECT_TRUE(Finish(player, 3).isBestWave);
+    EXPECT_EQ(friend_->file.battles.front().progress.currentWave, 0);
+    EXPECT_TRUE(Finish(player, 3, R"(,"isClear":true)").isBestWave);
+    EXPECT_EQ(friend_->role.clearCount, 0);
     EXPECT_TRUE(player->role.battleHistory.empty());
     EXPECT_EQ(Ask("rank_scorelist", R"({"rankType":1})", friend_), R"({"rankList":[]})");
-}
-
-TEST_F(Battle, OthersCantEndIt) {
-    for (Player* one : {player, friend_}) Start(one);
-    Player& third = Enter("third");
-    for (int mode : {100, 300}) {  // A tutorial is free, so it is never refused.
-        for (int i = 0; i < 1100; ++i) {
-            room = fmt::format("{} {}", mode, i);
-            Start(&third, mode, R"(["10003"])");
-            third.role.items[ItemType::Stamina].quantity = 0;
-        }
-    }
-    Ask("ingame_initializewave");
-    Finish(player, 1);
-    EXPECT_EQ(player->role.battleHistory.at(0).GetOtherPlayerId("10001"), "10002");
 }
 
 TEST_F(Battle, FriendRoomsOpenAndClose) {
@@ -569,6 +563,25 @@ TEST_F(SmallWorld, PlayersSurviveARestart) {
     EXPECT_TRUE(std::filesystem::exists(folder.path / "10002.kiv.broken"));
     EXPECT_TRUE(std::filesystem::exists(folder.path / "9.kiv.broken"));
     EXPECT_FALSE(std::filesystem::exists(folder.path / "10001.kiv.unfinished-a1B2c3"));
+    server.Reset();
+}
+
+TEST_F(SmallWorld, FormerFileKeepsItsOpenBattle) {
+    struct Former {
+        GDRole role;
+        GDInGame battle;
+        int64_t lastLogin = 1;
+    } former{.role = player->role};
+    former.role.enteredRoomId = "1 4711";
+    former.battle = {.id = "1 4711 10001", .sessionConfig = {.gameMode = 300, .waveGroup = 1}, .currentWave = 2};
+    TempFolder folder;
+    folder.Write("10001.kiv", KivUtils::O2D(former));
+    server = Make<GameServer>(GameServerSettings{.folder = folder.path});
+    player = &Enter("first");
+    EXPECT_EQ(Ask("ingame_alreadygame").find(R"({"config":{)"), 0u);
+    for (int repeat = 0; repeat < 2; ++repeat)
+        EXPECT_EQ(Ask("ingame_finish", R"({"wave":2,"roomName":"1 4711"})").find(R"({"rewardList":[{"type":10,)"), 0u);
+    EXPECT_EQ(player->role.exp, 80);
     server.Reset();
 }
 

@@ -45,7 +45,9 @@ struct Shipped : testing::Test {
     }
 
     InGame_Enter Solo(int mode, int group = 1) const {
-        return {.config = {.gameMode = mode, .waveGroup = group}, .playerIds = {me}};
+        return {.roomName = std::to_string(server->NextId()),
+                .config = {.gameMode = mode, .waveGroup = group},
+                .playerIds = {me}};
     }
     InGame_FinishR Play(int mode, int wave, int group = 1, bool isClear = true) {
         Ask(Solo(mode, group));
@@ -223,6 +225,7 @@ TEST_F(Shipped, StreamerCanCompleteEveryLiveQuest) {
     Ask(together);
     server->Answer({beginner.role.id, WireName<InGame_Enter>(), KivUtils::O2D(together)});
     for (int reported : {108, 109}) Ask(InGame_SetLiveQuest{reported});
+    Ask(InGame_InitializeWave{});
     Ask(InGame_Finish{.context = {.contributionAmount = 0.9f}});
 
     for (const auto& quest : Table::GameLiveQuest::Items())

@@ -28,7 +28,6 @@
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/PlatformController.h"
@@ -97,10 +96,7 @@ Task<> InGameController::Run(bool isReconnect) {
         // If the partner has left at the last moment, the session is over although it is set up.
         co_await Until([] { return ClientSession::IsRunning() && ClientSession::IsInitialized(); });
         co_await StartGame(isReconnect);
-        if (isReconnect) {
-            Controller::InGame::SetQuitBattle({});
-            Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
-        }
+        if (isReconnect) Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
         GrantNewbeePoint();
     } catch (const std::exception& error) {
         Log::Error("InGameController 初始化错误 : {}", error.what());

@@ -14,7 +14,6 @@
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/BattleEntry.h"
-#include "OutGame/BattleResults.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
@@ -169,12 +168,7 @@ Task<> GameSession::LimitSetUp(RealSeconds limit) {
     Fail(GameSessionInitException::MATCHING_CANCELED);
 }
 
-// The battle has cost stamina, and the lobby doesn't look for one that is still open on the game server.
-void GameSession::Fail(int error) {
-    const GameSession* session = Current();
-    if (session && session->entered) BattleResults::GiveUp(session->roomName).Detach();
-    GameErrorHandler::OnErrorAsync(error).Detach();
-}
+void GameSession::Fail(int error) { GameErrorHandler::OnErrorAsync(error).Detach(); }
 
 static Task<bool> IsCompleted(Task<> task) {
     try {
@@ -265,7 +259,6 @@ Task<> GameSession::LoadPlayers() {
     auto sorted = ids;
     std::ranges::sort(sorted, std::greater());
     config.hash = fmt::format("{}", fmt::join(sorted, ";"));
-    entered = true;
     room = co_await BattleReports::Enter(roomName, config, ids);
     if (!room) throw GameSessionInitException(GameSessionInitException::LOAD_PLAYER_FAIL, "播放器负载故障");
     co_await Until(InGameController::IsValid);
@@ -325,8 +318,6 @@ void GameSession::PlayerLeft(PlayerId player) {
             } else {
                 over = true;
                 Service<Sessions>().deserted = config;
-                // The battle that replaces it may fail, too.
-                if (entered && !config.IsCustom()) BattleResults::GiveUp(roomName).Detach();
             }
             break;
         case State::Connect:
@@ -378,15 +369,6 @@ Task<> GameSession::TryShutdown() {
     Completion<bool> gone = session->closed;
     session->runner->Shutdown().Detach();
     co_await gone;
-}
-
-// The player may close the game because it has frozen, before the outage is reported.
-bool GameSession::IsFrozen() const { return mode == SessionMode::Shared && runner->Silence() > RealSeconds(2); }
-
-void GameSession::PlayerQuits() {
-    const GameSession* session = Current();
-    if (!session || !session->IsRunning() || session->IsReconnecting() || session->IsFrozen()) return;
-    Controller::InGame::SetQuitBattle(session->roomName);
 }
 
 void GameSession::Closed(ShutdownReason) {

@@ -39,7 +39,6 @@ class GameSession final : public Object, public RunnerEvents {
     // matching and has left. Otherwise it tries to rejoin, or returns to the lobby with an error.
     static Task<> ReplaceSession();
     static Task<> TryShutdown();  // Ends the current session gracefully; does nothing if it is already ending.
-    static void PlayerQuits();    // Call it when the player closes the game by the menu.
 
     enum class State { Connect, Matching, Play, End };
     State GetGameState() const;
@@ -59,7 +58,6 @@ class GameSession final : public Object, public RunnerEvents {
   private:
     void OnEnd() override;
     void Pump();
-    bool IsFrozen() const;
 
     Task<std::optional<Endpoint>> FindRelay();
     Task<ShutdownReason> MakeRoomCode(const Endpoint& relay);
@@ -94,7 +92,7 @@ class GameSession final : public Object, public RunnerEvents {
     bool isTryShutdown = false, over = false;
     bool hasLostPartner = false;
     bool partnerLeftWhileLoading = false;  // During a rejoin.
-    bool connected = false, entered = false, initializing = false, initialized = false;
+    bool connected = false, initializing = false, initialized = false;
     Scope setUp;              // The scope of the waits before the match runs.
     bool errorShown = false;  // The player has been shown why the session ended.
     Completion<bool> closed;  // Completes at the end; true if the player already knows why.

@@ -18,8 +18,6 @@ namespace Controller {
 
 namespace {
 
-constexpr std::string_view QuitBattle = "s_quit_battle";  // The setting holds its room.
-
 struct Launch {
     std::string flag;
     Completion<bool> rejoined;
@@ -68,8 +66,6 @@ Task<bool> InGame::Reconnect() {
     co_return back;
 }
 
-void InGame::SetQuitBattle(const std::string& room) { Service<Preferences>().SetText(QuitBattle, room); }
-
 Task<bool> InGame::TryReconnect() {
     constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
     auto reply = co_await Send(InGame_AlreadyGame{});
@@ -94,13 +90,7 @@ Task<bool> InGame::TryReconnect() {
 }
 
 static InGame_Finish Abandoned(int wave) {
-    const std::string& room = OutGameClient::Role().enteredRoomId;
-    const bool hasQuit = !room.empty() && Service<Preferences>().GetText(QuitBattle) == room;
-    return {.wave = wave,
-            .context = {.remainingMonsterCount = -1},
-            .roomName = room,
-            .isDisconnected = !hasQuit,
-            .hasQuit = hasQuit};
+    return {.wave = wave, .context = {.remainingMonsterCount = -1}, .roomName = OutGameClient::Role().enteredRoomId};
 }
 
 // Closes a battle that the server still considers running.

@@ -27,10 +27,6 @@ class InGame {
     // Joins a friend's room, and first moves the player to its wave group. A refusal shows a toast.
     static Task<bool> TryIntoRoom(std::string roomId, int waveGroup);
 
-    // Remembers that the player quit this battle by the menu, until they rejoin it. Anybody else who can't rejoin a
-    // battle for two is paid for its waves, and gets a share in a partner's victory.
-    static void SetQuitBattle(const std::string& room);
-
     // Abandons the battle that InGameRpcImpl::AlreadyGame reports as running. It always returns false.
     static Task<bool> CloseReconnect();
     static bool IsSelf(std::string_view playerId);
