@@ -20,6 +20,7 @@ namespace {
 constexpr int Port = 17360;
 const std::string Url = fmt::format("http://127.0.0.1:{}", Port);
 constexpr size_t Megabyte = 1024 * 1024;
+constexpr double Patience = 30;  // Seconds.
 
 Task<std::string> Authenticate(Sender& sender, std::string secret) {
     sender.options.url = Url;
@@ -140,7 +141,8 @@ struct Guest : ObjectProvider, RunnerEvents {
     std::string secret = Publisher::NewSecret();
     Own<Sender> sender;
     Own<Runner> battle;
-    double longest = 0;  // Seconds that this player has waited for one answer.
+    double askedAt = 0;  // 0 while this player isn't waiting for an answer.
+    double longest = 0;  // Seconds for one answer.
     int answers = 0, lost = 0;
     bool isPlaying = false, hasEnded = false;
 
@@ -150,16 +152,19 @@ struct Guest : ObjectProvider, RunnerEvents {
 
     template <class T>
     Task<T> Time(Task<T> request) {
-        double start = WallSeconds();
+        askedAt = WallSeconds();
         T reply = co_await std::move(request);
-        longest = std::max(longest, WallSeconds() - start);
+        longest = LongestWait();
+        askedAt = 0;
         ++answers;
         co_return reply;
     }
+    double LongestWait() const { return std::max(longest, askedAt > 0 ? WallSeconds() - askedAt : 0); }
 
     Task<> Play(std::string room) {
         sender = Make<Sender>();
         auto role = co_await LogIn(*sender, secret);
+        if (!role) co_return;
         const GDRoomInfo& relay = role->roomInfo;
         battle = Make<Runner>(*this, *this, OpenSocket);
         co_await battle->Start(
@@ -197,25 +202,24 @@ void Measure(const Attack& attack, const std::string& server, const std::string&
         for (Guest& player : players)
             if (player.battle) player.battle->Pump(Loop().RealDelta());
     });
-    RunUntil([&] { return std::ranges::all_of(players, &Guest::isPlaying); });
+    bool canPlay = RunUntil([&] { return std::ranges::all_of(players, &Guest::isPlaying); }, Patience);
+    if (!canPlay) throw std::runtime_error("the players can't begin");
     {
         Process attacker({self, "--attack", std::string(attack.name)});
         RunFor(seconds);
     }
-    for (Guest& player : players) {  // Whoever still waits for an answer counts, too.
-        RunUntil([&, before = player.answers] { return player.answers > before; });
-    }
+    RunUntil([&] { return std::ranges::all_of(players, [](const Guest& one) { return one.askedAt == 0; }); }, Patience);
 
     int lost = 0, answers = 0, ended = 0;
     double longest = 0;
     for (const Guest& player : players) {
-        if (&player != &newcomer) longest = std::max(longest, player.longest);
+        if (&player != &newcomer) longest = std::max(longest, player.LongestWait());
         answers += player.answers;
         lost += player.lost;
         ended += player.hasEnded;
     }
     fmt::print("{:<36}{:>9}{:>9.0f} ms{:>9.0f} ms{:>9}{:>9}\n", attack.name, answers, longest * 1000,
-               newcomer.longest * 1000, lost, ended / 2);
+               newcomer.LongestWait() * 1000, lost, ended / 2);
     fflush(stdout);
 }
 

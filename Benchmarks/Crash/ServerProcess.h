@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <cmath>
 #include <filesystem>
 #include <thread>
 
@@ -21,16 +22,19 @@ inline double WallSeconds() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-inline void RunUntil(const std::function<bool()>& isDone) {
+inline bool RunUntil(const std::function<bool()>& isDone, double seconds = INFINITY) {  // False if the time is up.
+    const double end = WallSeconds() + seconds;
     for (double last = WallSeconds(); !isDone();) {
         double now = WallSeconds();
+        if (now >= end) return false;
         Loop().Step(RealSeconds(now - std::exchange(last, now)));
         std::this_thread::sleep_for(std::chrono::microseconds(200));
     }
+    return true;
 }
 
 inline void RunFor(double seconds) {
-    RunUntil([end = WallSeconds() + seconds] { return WallSeconds() >= end; });
+    RunUntil([] { return false; }, seconds);
 }
 
 class Process {  // A silent child process, which is killed with this object.

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t MaxSingleWrites = 4;  // Per frame.
+constexpr size_t MaxSingleWrites = 4, MaxCatchUps = 16;  // Per frame.
 constexpr RealSeconds CatchUpDelay{1};
 constexpr std::string_view BatchPrefix = "batch-";
 
@@ -128,12 +128,24 @@ void PlayerStore::Write(const Records& records) {
 void PlayerStore::Update() {
     if (batches.empty() || Loop().RealTime() < catchUpAt) return;
     catchUpAt = Loop().RealTime() + CatchUpDelay;
-    Log::Guard("writing the players' files", [this] { CatchUp(); });
+    Log::Guard("writing the players' files", [this] {
+        if (!CatchUpSome(MaxCatchUps)) catchUpAt = {};
+    });
 }
 
 void PlayerStore::CatchUp() {
-    for (; !behind.empty(); behind.erase(behind.begin()))
-        ReplaceFile(FileOf(behind.begin()->first), behind.begin()->second);
+    while (!batches.empty()) CatchUpSome(SIZE_MAX);
+}
+
+bool PlayerStore::CatchUpSome(size_t files) {
+    if (dueBatches == 0) {
+        due = std::exchange(behind, {});
+        dueBatches = batches.size();
+    }
+    for (; files > 0 && !due.empty(); --files, due.erase(due.begin()))
+        ReplaceFile(FileOf(due.begin()->first), due.begin()->second);
+    if (!due.empty()) return false;
     // The oldest goes first: after a crash in between, the remaining batches must not hold outdated records.
-    for (; !batches.empty(); batches.pop_front()) fs::remove(batches.front());
+    for (; dueBatches > 0; --dueBatches, batches.pop_front()) fs::remove(batches.front());
+    return true;
 }

@@ -2,7 +2,8 @@
 // the process.
 //
 // Replacing a file costs more than a command does. So when many players change in one frame, they go into a single
-// "batch-N.kiv", and their own files catch up about once a second. Load() applies the batches that a crash left behind.
+// "batch-N.kiv", and their own files catch up later, a few in each frame. Load() applies the batches that a crash left
+// behind.
 #pragma once
 
 #include <deque>
@@ -30,14 +31,17 @@ class PlayerStore {
     void CatchUp();                           // Moves all batches into the players' files. Throws on failure.
 
   private:
+    bool CatchUpSome(size_t files);  // Returns whether `due` has caught up.
     std::filesystem::path FileOf(int64_t role) const;
     std::filesystem::path BatchFile(int64_t number) const;
 
     std::filesystem::path folder;
     std::vector<std::filesystem::path> broken;  // Players' files that were found or set aside.
     std::deque<std::filesystem::path> batches;  // Oldest first.
-    Records behind;      // The latest records of the players whose files are older than the batches.
-    std::string buffer;  // Reused, because growing a megabyte per frame costs more than writing it.
+    Records behind;         // The latest records of the players whose files are older than the batches.
+    Records due;            // Those that are being written to the players' files now. They may have changed since.
+    size_t dueBatches = 0;  // The oldest batches; they are outdated once `due` is written.
+    std::string buffer;     // Reused, because growing a megabyte per frame costs more than writing it.
     int64_t lastBatch = 0, highestRole = 0;
     RealSeconds catchUpAt;
 };

@@ -607,9 +607,28 @@ TEST(PlayerStore, CrashKeepsTheLatestRecordOfEachPlayer) {
     all[2] = "later";
     restarted.Write(all);
     loop.Step(RealSeconds(2));
-    restarted.Update();
+    for (int frame = 0; frame < 2; ++frame) restarted.Update();
     EXPECT_EQ(ReadFile(folder.path / "2.kiv"), "later");
     EXPECT_EQ(countFiles(), 20);
+}
+
+TEST(PlayerStore, CrashWhileFilesCatchUpKeepsTheLatestRecords) {
+    MainLoop loop;
+    TempFolder folder;
+    PlayerStore store(folder.path);
+    PlayerStore::Records latest;
+    for (int frame = 0; frame < 200; ++frame) {
+        PlayerStore::Records changed;
+        for (int i = 0; i < 40; ++i) changed[1 + (frame * 7 + i) % 100] = fmt::format("{}", frame);
+        store.Write(changed);
+        for (const auto& [role, bytes] : changed) latest[role] = bytes;
+        loop.Step(RealMs(25));
+        store.Update();
+        if (frame % 9 != 0) continue;
+        TempFolder crashed;
+        std::filesystem::copy(folder.path, crashed.path, std::filesystem::copy_options::recursive);
+        ASSERT_EQ(PlayerStore(crashed.path).Load(), latest) << frame;
+    }
 }
 
 TEST_F(SmallWorld, FailedSaveIsRetried) {
