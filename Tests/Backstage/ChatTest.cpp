@@ -87,7 +87,8 @@ TEST_F(ChatTest, LineThatTheServerFindsTooFastStaysInTheInput) {
     });
     Say(player, "还有一句");
     WaitForToast(player, "说得太快啦，歇一会儿吧");
-    if (const char* folder = std::getenv("SCREENSHOTS")) player.Screenshot(fmt::format("{}/chat.png", folder));
+    world.Run(0.5);
+    EXPECT_EQ(player.LookFaults(), Texts{});
     EXPECT_FALSE(player.Sees("worldScrollContainer/还有一句"));
     Quiet();
     player.Tap("ChatRoomView/sendBtn");
