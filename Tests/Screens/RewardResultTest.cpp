@@ -153,7 +153,7 @@ TEST_F(RewardResultTest, RevealsOneByOneThroughDataRefreshes) {
     ExpectLaidOut(2);
 }
 
-TEST_F(RewardResultTest, SkipLaysOutAtOnceAndTheNextTapClosesLater) {
+TEST_F(RewardResultTest, SkipLaysOutAtOnceAndTheNextTapCloses) {
     for (int wait : {100, 500, 1150}) {  // Before the first card, while it rises, and while it goes to its slot.
         popup->Show({std::vector(RewardResultPopup::MaxCards + 1, Gold)});
         Run(wait);
@@ -162,11 +162,23 @@ TEST_F(RewardResultTest, SkipLaysOutAtOnceAndTheNextTapClosesLater) {
         ExpectLaidOut(RewardResultPopup::MaxCards);
         GoodsController::Release();  // Without the lobby nothing flies.
         popup->OnClickDoubleCheck();
-        Run(1300);
+        Run(350);
         EXPECT_TRUE(popup->IsShow() && FlyingIcons().empty());
         Run(100);
         EXPECT_FALSE(popup->IsShow());
     }
+}
+
+TEST_F(RewardResultTest, TapRightAfterTheSkipClosesOnceTheRewardsWereSeen) {
+    popup->Show({{Gold}});
+    Run(100);
+    popup->OnClickDoubleCheck();
+    popup->OnClickDoubleCheck();
+    Run(250);
+    EXPECT_EQ(VisibleCards(), 1);
+    EXPECT_TRUE(FlyingIcons().empty());
+    Run(100);
+    EXPECT_EQ(FlyingIcons().size(), 5u);
 }
 
 TEST_F(RewardResultTest, DoubleCloseFliesOnceAndSparesTheNextPopup) {
@@ -179,10 +191,10 @@ TEST_F(RewardResultTest, DoubleCloseFliesOnceAndSparesTheNextPopup) {
     Task<> joined = popup->OnClickHide();
     popup->OnClickDoubleCheck();
     popup->Back();
-    Run(600);
+    Run(300);
     EXPECT_EQ(FlyingIcons().size(), 5u);
     EXPECT_FALSE(joined.Finished());
-    Run(550);
+    Run(100);
     EXPECT_TRUE(joined.Succeeded() && !popup->IsShow());
 
     popup->Show({{Diamonds}});
@@ -194,7 +206,7 @@ TEST_F(RewardResultTest, DoubleCloseFliesOnceAndSparesTheNextPopup) {
 TEST_F(RewardResultTest, NewRewardsDuringTheCloseAreShownInFull) {
     popup->Show({{Gold, Gold, Gold}});
     popup->OnClickHide().Detach();
-    Run(500);
+    Run(300);
     popup->Show({{Diamonds}});
     Run(5000);
     ExpectLaidOut(1);
@@ -217,7 +229,7 @@ TEST_F(RewardResultTest, AutoModeCannotBeSkippedAndClosesItself) {
     popup->Show({.FixedRewards = {Gold}, .isAuto = true});
     popup->OnClickJump();
     EXPECT_EQ(VisibleCards(), 0);
-    Run(2000);
+    Run(1650);
     EXPECT_TRUE(popup->IsShow());
     Run(150);
     EXPECT_EQ(events, Lines{"closed"});

@@ -37,10 +37,10 @@ static bool HasGrantedAll(const Mail_ReceiveMailR& reply) {
 static Task<bool> ShowClaimed(Task<std::optional<Mail_ReceiveMailR>> claim) {
     auto reply = co_await std::move(claim);
     if (!reply) co_return false;
-    if (!reply->reward.empty()) co_await RewardController::ShowRewardSingle(RewardController::Granted(reply->reward));
-    if (!HasGrantedAll(*reply)) ShowError(LocalizationManager::GetText("mail_attachment_gone"));
     std::erase_if(MailList(),
                   [&](const RMailUserMail& mail) { return Find(reply->list, &RMailUserMail::id, mail.id); });
+    if (!reply->reward.empty()) RewardController::ShowRewardSingle(RewardController::Granted(reply->reward)).Detach();
+    if (!HasGrantedAll(*reply)) ShowError(LocalizationManager::GetText("mail_attachment_gone"));
     co_return true;
 }
 

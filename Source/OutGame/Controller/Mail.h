@@ -11,7 +11,7 @@ class Mail {
     static Task<bool> LoadMail();                   // Replaces the list.
     static Task<bool> ChangeState(int64_t mailId);  // Marks the mail as read.
 
-    // These wait until the player has closed the rewards, and then remove the claimed mails from the list.
+    // These remove the claimed mails from the list, and show the rewards without waiting for the player to close them.
     static Task<bool> Receive(int64_t mailId);
     static Task<bool> ReceiveAll(int category);
 

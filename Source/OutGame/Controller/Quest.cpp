@@ -21,7 +21,7 @@ Task<bool> Quest::LiveReward(int tableDataId) {
 
 Task<bool> Quest::AchievementRewardAll() {
     auto reply = co_await RequestRewards(Quest_AchievementAllReward{});
-    if (reply) co_await RewardController::ShowRewardSingle(Rewards::GroupBy(RewardController::Granted(reply->reward)));
+    if (reply) RewardController::ShowRewardSingle(Rewards::GroupBy(RewardController::Granted(reply->reward))).Detach();
     co_return reply.has_value();
 }
 

@@ -43,15 +43,15 @@ class GameBenefitItemView final : public View<GameBenefitItemParam> {
     Task<> OnClickComplete() {
         return ClaimRow::Claim(
             State(),
-            {.request = [this] { return Request(); }, .present = [this] { return Present(); }, .redraw = Data.OnClick});
+            {.request = [this] { return Request(); }, .celebrate = [this] { Celebrate(); }, .redraw = Data.OnClick});
     }
 
     Task<bool> Request() {
         co_return co_await showing.During(Controller::Quest::SocialQuestReward(Data.TableData->Id));
     }
 
-    Task<> Present() {
-        co_await row.Celebrate(Data.TableData->Reward_1.GetFixedReward());
+    void Celebrate() {
+        row.Celebrate(Data.TableData->Reward_1.GetFixedReward());
         Lobby::Refresh();  // The flight doesn't update the counter.
     }
 };

@@ -66,7 +66,6 @@ static Task<> ClaimTask(GameLiveItemParam task) {
     if (StateOf(*task.TableData) != ClaimState::Ready) co_return;
     Log::Info("Completed TaskId: {}", task.TableData->id);
     if (!co_await Controller::Quest::LiveReward(task.TableData->id)) co_return;
-    co_await Delay(ClaimRow::LeadIn);
     SoundController::Play("outgame_quest_thumb", {.Volume = 0.5f});
     task.OnClick();
 }

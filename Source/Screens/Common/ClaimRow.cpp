@@ -7,16 +7,7 @@
 
 REGISTER_COMPONENT(ClaimRow);
 
-namespace {
-
-constexpr float Volume = 0.5f;
-
-Task<> Present(ClaimRow::Steps steps) {
-    if (steps.present) co_await steps.present();
-    steps.redraw();
-}
-
-}  // namespace
+static constexpr float Volume = 0.5f;
 
 void ClaimRow::Draw(const Content& content) {
     titleText.SetText(content.title);
@@ -42,7 +33,10 @@ void ClaimRow::Draw(const Content& content) {
 
 Task<> ClaimRow::Claim(ClaimState state, Steps steps) {
     if (state != ClaimState::Ready) co_return;
-    if (co_await Controller::BlockUntilAnswered(steps.request())) co_await Blocker::Block(Present(std::move(steps)));
+    if (!co_await Controller::BlockUntilAnswered(steps.request())) co_return;
+    if (steps.celebrate) steps.celebrate();
+    co_await Delay(StampTime);
+    steps.redraw();
 }
 
 void ClaimRow::PlayCompleted() {
@@ -55,9 +49,7 @@ void ClaimRow::PlayCheck() {
     SoundController::Play("outgame_quest_check", {.Volume = Volume});
 }
 
-Task<> ClaimRow::Celebrate(FixedReward reward) {
-    co_await Delay(LeadIn);
-    CurrencyEffect::Fly(reward).Detach();
+void ClaimRow::Celebrate(FixedReward reward) {
+    CurrencyEffect::Fly(reward, nullptr, rewardItemView.node.WorldCenter()).Detach();
     PlayCompleted();
-    co_await Delay(StampTime);
 }

@@ -4,7 +4,7 @@
 //     ClaimRow& row = node.GetOrAdd<ClaimRow>();
 //     row.Draw({.title = text, .reward = reward, .count = 2, .target = 5, .state = State()});
 //     return ClaimRow::Claim(State(), {.request = [id] { return Controller::Quest::SocialQuestReward(id); },
-//                                      .present = [this, reward] { return row.Celebrate(reward); },
+//                                      .celebrate = [this, reward] { row.Celebrate(reward); },
 //                                      .redraw = Data.OnClick});
 #pragma once
 
@@ -32,17 +32,18 @@ class ClaimRow final : public Component, public Bindings {
 
     struct Steps {
         std::function<Task<bool>()> request;  // The server action; false ends the claim.
-        std::function<Task<>()> present;      // Flights and animations; optional.
-        Action<> redraw;
+        std::function<void()> celebrate;      // Starts flights and animations; optional.
+        Action<> redraw;                      // Brings the next row to claim.
     };
-    // Does nothing unless the state is Ready. Input is blocked until the claim ends, however it ends.
+    // Does nothing unless the state is Ready. Input is blocked only until the server has answered, so that a player can
+    // claim one row after the other while the rewards still fly.
     static Task<> Claim(ClaimState state, Steps steps);
 
-    // ---- building blocks for `present`
-    static constexpr GameSeconds LeadIn = GameMs(150), StampTime = GameMs(500);
-    void PlayCompleted();                  // Stamps the row as done, with its sound.
-    void PlayCheck();                      // Ticks off one step of several, with its sound.
-    Task<> Celebrate(FixedReward reward);  // The lead-in, the flight to the reward's counter and the stamp.
+    // ---- building blocks for `celebrate`
+    static constexpr GameSeconds StampTime = GameMs(100);  // Until the redraw. The layout's animations are as short.
+    void PlayCompleted();                                  // Stamps the row as done, with its sound.
+    void PlayCheck();                                      // Ticks off one step of several, with its sound.
+    void Celebrate(FixedReward reward);                    // The stamp, and the flight to the reward's counter.
 
     Animator& anim = node.GetOrAdd<Animator>();  // Besides the states above, the layout has "Undone".
 

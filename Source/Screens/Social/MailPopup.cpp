@@ -233,14 +233,12 @@ class MailPopup final : public Page<MailParam> {
         showing.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Main_Reddot), {this, &MailPopup::DrawMailbox});
     }
 
-    // The list that the client holds is shown at once, and again when the server has answered.
-    void OnRefresh(const Param&) override {
-        DrawMailbox();
-        Reload();
-    }
+    void OnRefresh(const Param&) override { Reload(); }
 
+    // Shows the list that the client holds at once, and the server's when it has answered.
     void Reload() {
         if (!IsShow()) return;
+        DrawMailbox();
         showing.Start([this]() -> Task<> {
             co_await Mail::LoadMail();
             DrawMailbox();

@@ -80,14 +80,8 @@ class DailyQuestItemView final : public View<DailyQuestItemParam> {
         const Table::DailyQuest& quest = *Data.TableData;
         co_await ClaimRow::Claim(StateOf(quest),
                                  {.request = [&quest] { return Controller::Quest::DailyReward(quest.Id); },
-                                  .present = [this, &quest] { return Present(quest.Reward_1.GetFixedReward()); },
+                                  .celebrate = [this, &quest] { row.Celebrate(quest.Reward_1.GetFixedReward()); },
                                   .redraw = Data.OnClick});
-    }
-
-    Task<> Present(FixedReward reward) {
-        co_await Delay(ClaimRow::LeadIn);
-        row.PlayCompleted();
-        co_await CurrencyEffect::Fly(reward);
     }
 
     void OnClickGoTo() {
@@ -317,7 +311,7 @@ class AchievementQuestItemView final : public View<AchievementQuestItemParam> {
     Task<> OnClickComplete() {
         co_await ClaimRow::Claim(
             StateOf(*Data.TableData),
-            {.request = [this] { return Request(); }, .present = [this] { return Present(); }, .redraw = Data.OnClick});
+            {.request = [this] { return Request(); }, .celebrate = [this] { Celebrate(); }, .redraw = Data.OnClick});
     }
 
     Task<bool> Request() {
@@ -325,18 +319,15 @@ class AchievementQuestItemView final : public View<AchievementQuestItemParam> {
         co_return !granted.empty();
     }
 
-    Task<> Present() {
-        for (FixedReward reward : std::exchange(granted, {})) {
-            co_await CurrencyEffect::Fly(reward);
-            GoodsController::Changed(reward.ItemType);
-            GoodsParam{reward.ItemType}.OnRefresh();
-            co_await Delay(GameMs(100));
-        }
-        row.PlayCheck();
-        co_await Delay(ClaimRow::StampTime);
-        if (StateOf(*Data.TableData) != ClaimState::Done) co_return;
-        row.PlayCompleted();
-        co_await Delay(ClaimRow::StampTime);
+    void Celebrate() {
+        for (FixedReward reward : std::exchange(granted, {})) FlyHome(reward).Detach();
+        StateOf(*Data.TableData) == ClaimState::Done ? row.PlayCompleted() : row.PlayCheck();
+    }
+
+    static Task<> FlyHome(FixedReward reward) {
+        co_await CurrencyEffect::Fly(reward);
+        GoodsController::Changed(reward.ItemType);
+        GoodsParam{reward.ItemType}.OnRefresh();
     }
 
     void OnClickGoTo() {

@@ -105,6 +105,7 @@ Task<> RewardResultPopup::PlayItemAnimation() {
 }
 
 void RewardResultPopup::Celebrate() {
+    laidOut = Loop().RealTime();
     ShowControls();
     if (animator && !Data.isAuto) animator->Restart("start");
 }
@@ -126,13 +127,13 @@ void RewardResultPopup::OnClickJump() {
 
 void RewardResultPopup::OnClickDoubleCheck() {
     if (phases.Is(Phase::LaidOut))
-        sequence.Start(CloseLater());
+        sequence.Start(CloseWhenSeen());
     else
         OnClickJump();
 }
 
-Task<> RewardResultPopup::CloseLater() {
-    co_await Delay(GameMs(1000));
+Task<> RewardResultPopup::CloseWhenSeen() {  // A tap that comes right after the skip.
+    co_await Until([this] { return Loop().RealTime() >= laidOut + RealSeconds(0.3); });
     OnClickHide().Detach();
 }
 
@@ -152,16 +153,21 @@ Task<> RewardResultPopup::OnClickHide() {
 Task<> RewardResultPopup::PlayClose() {
     ShowControls();
     if (animator && !Data.isAuto) animator->Restart("ending");
-    for (size_t i = 0; GoodsController::LobbyBar() && i < CardCount(); ++i) {
-        itemViews[i].AnimHide();
-        co_await Delay(GameMs(100));
-        CurrencyEffect::Fly(Data.FixedRewards.at(i), nullptr, itemViews[i].node.WorldCenter()).Detach();
-        co_await Delay(GameMs(300));
-    }
-    if (GoodsController::LobbyBar() && !Data.isAuto) CatchInput(false);  // Only the flying icons are left to see.
-    co_await Delay(GameMs(333));
+    const bool flies = GoodsController::LobbyBar();
+    if (flies) sequence.Start(SendCardsHome());
+    co_await Delay(GameMs(200));
+    if (flies && !Data.isAuto) CatchInput(false);  // The backdrop has faded, and only flying icons are left to see.
+    co_await Delay(GameMs(200));
     if (std::exchange(Data.isDailyLuck, false)) EventManager::emit(GlobalSignal::Event_DailyLuck_Reward);
     if (phases.Is(Phase::Closing)) Hide();  // A listener may have given it new rewards.
+}
+
+Task<> RewardResultPopup::SendCardsHome() {
+    for (size_t i = 0; i < CardCount(); ++i) {
+        itemViews[i].AnimHide();
+        CurrencyEffect::Fly(Data.FixedRewards.at(i), nullptr, itemViews[i].node.WorldCenter()).Detach();
+        co_await Delay(GameMs(25));
+    }
 }
 
 void RewardResultPopup::OnHide() {

@@ -18,7 +18,7 @@ class RewardResultPopup final : public Popup<RewardResultParam> {
     void Back() override;
 
     void OnClickJump();         // Skips the fly-in.
-    void OnClickDoubleCheck();  // Skips the fly-in; after it, closes the popup a second later.
+    void OnClickDoubleCheck();  // Skips the fly-in; after it, closes the popup once the rewards could be seen.
     Task<> OnClickHide();       // Closes the popup, or joins the running close.
 
   private:
@@ -31,8 +31,9 @@ class RewardResultPopup final : public Popup<RewardResultParam> {
     Task<> PlayItemAnimation();
     void CutFlyIn();   // Puts every card into its slot at once.
     void Celebrate();  // All cards are in their slots.
-    Task<> CloseLater();
+    Task<> CloseWhenSeen();
     Task<> PlayClose();
+    Task<> SendCardsHome();
 
     size_t CardCount() const { return std::min(Data.FixedRewards.size(), itemViews.size()); }
     Vec2 PlaceOf(const Node& marker) const;  // In the cards' coordinates.
@@ -59,4 +60,5 @@ class RewardResultPopup final : public Popup<RewardResultParam> {
     RewardPhases phases;
     Scope sequence;       // The tasks and tweens of the current record.
     size_t revealed = 0;  // The number of cards that have left the box.
+    RealSeconds laidOut;  // When all of them were in their slots.
 };

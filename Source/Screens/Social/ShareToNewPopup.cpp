@@ -46,16 +46,16 @@ class ShareToNewItemView final : public View<ShareToNewItemParam> {
     Task<> OnClickComplete() {
         return ClaimRow::Claim(
             State(),
-            {.request = [this] { return Request(); }, .present = [this] { return Present(); }, .redraw = Data.OnClick});
+            {.request = [this] { return Request(); }, .celebrate = [this] { Celebrate(); }, .redraw = Data.OnClick});
     }
 
     Task<bool> Request() { co_return co_await showing.During(Controller::Quest::ShareQuestReward(Data.TableData->Id)); }
 
-    Task<> Present() {
+    void Celebrate() {
         if (Data.TableData->Id == FrameQuestId)
             Toast::Show(LocalizationManager::GetText("toast_reward_taken"));
         else
-            co_await row.Celebrate(Data.TableData->Reward_1.GetFixedReward());
+            row.Celebrate(Data.TableData->Reward_1.GetFixedReward());
         EventManager::emit(GlobalSignal::Event_ShareToNewRewarded);
         EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
     }
