@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Framework/Signals.h"
+#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/View.h"
 #include "OutGame/RewardParams.h"
 #include "Screens/Common/ItemView.h"
@@ -15,6 +16,10 @@ class RevealPopup : public Popup<TParam> {
     Scope sequence;             // The reveal of the current record.
 
     bool CanBack() const override { return false; }
+    void OnShow() override {  // Taps that were meant for what came before must not close it unseen.
+        const RealSeconds seen = Loop().RealTime() + RealSeconds(0.5);
+        this->showing.Start(Blocker::Block(Until([=] { return Loop().RealTime() >= seen; })));
+    }
     void OnHide() override {
         sequence.End();
         EventManager::emit(GlobalSignal::Event_Close_RewardResultPopup);

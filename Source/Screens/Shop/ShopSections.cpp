@@ -56,6 +56,7 @@ class BuyCheckPopup final : public Popup<BuyCheckParam> {
 REGISTER_SCREEN(BuyCheckPopup);
 
 Task<> ShopViewBase::OnClickProduct(int productId) {
+    if (Service<Pointer>().IsStray()) co_return;  // It was meant for the rewards of the last purchase.
     const ShopProduct* product = ShopProduct::Get(productId);
     bool isSlot = OutGameClient::Role().HasDailyProduct(productId);
     co_await Controller::User::BeginDay();  // This may replace the slot that was tapped.
@@ -77,12 +78,16 @@ BuyCheckParam ShopViewBase::ConfirmationOf(const ShopProduct& product) {
                 product.ShopId == DailyShop ? role.GetDailyFixedReward(product.Id) : product.Reward_1.GetFixedReward(),
             .CostId = product.CostId,
             .CostPrice = product.IsDailyProduct() ? role.GetPrice(product.Id) : product.CostPrice,
-            .OnClickBuy = {this, &ShopViewBase::Purchase, product.Id}};
+            .OnClickBuy = {this, &ShopViewBase::OnClickConfirm, product.Id}};
 }
 
 void ShopViewBase::CloseStaleConfirmation() {
     if (buyCheckPopup && confirmedProduct && !Equal(buyCheckPopup->Data, ConfirmationOf(*confirmedProduct)))
         buyCheckPopup->Hide();
+}
+
+Task<> ShopViewBase::OnClickConfirm(int productId) {
+    if (!Service<Pointer>().IsStray()) co_await Purchase(productId);
 }
 
 // This outlasts the showing, because the player may leave the shop and return while a payment is on its way.

@@ -23,6 +23,7 @@ class ShopViewBase : public View<> {
 
   private:
     BuyCheckParam ConfirmationOf(const Table::ShopProduct& product);
+    Task<> OnClickConfirm(int productId);
     Task<> Purchase(int productId);
     Ref<BuyCheckPopup> buyCheckPopup;  // The last confirmation, which a successful purchase closes.
     const Table::ShopProduct* confirmedProduct = nullptr;
