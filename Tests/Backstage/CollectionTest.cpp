@@ -68,7 +68,7 @@ struct CollectionTest : testing::Test {
         world.Run(0.5);
         player.SetFault({.delay = RealSeconds(1.5)});
         player.Tap(popup + "/" + button);
-        Close(popup);
+        player.Do([] { CanvasRoot::Popups().GetCurrent()->Hide(); });  // Taps are blocked until the reply.
         player.SetFault({});
         world.Run(4);
     }

@@ -2,4 +2,6 @@
 
 #include "OutGame/Controller/Requests.h"
 
-Task<bool> Controller::Relic::UpgradeRelic(int tableDataId) { return Succeeds(Relic_Upgrade{tableDataId}); }
+Task<bool> Controller::Relic::UpgradeRelic(int tableDataId) {
+    return BlockUntilAnswered(Succeeds(Relic_Upgrade{tableDataId}));
+}

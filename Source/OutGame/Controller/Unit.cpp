@@ -9,7 +9,7 @@ using Table::UnitConfig;
 namespace Controller {
 
 Task<bool> Unit::BuyUnit(int tableDataId) { return BlockUntilAnswered(Succeeds(Unit_Buy{tableDataId})); }
-Task<bool> Unit::UpgradeUnit(int tableDataId) { return Succeeds(Unit_Upgrade{tableDataId}); }
+Task<bool> Unit::UpgradeUnit(int tableDataId) { return BlockUntilAnswered(Succeeds(Unit_Upgrade{tableDataId})); }
 Task<bool> Unit::SetFavoriteUnit(int tableDataId) { return Succeeds(Unit_SetFavorite{tableDataId}); }
 Task<bool> Unit::BuySkin(int skinId) { return BlockUntilAnswered(Succeeds(Unit_BuySkin{skinId})); }
 Task<bool> Unit::SetUnitSkin(int unitId, int skinId) { return Succeeds(Unit_SetSkin{unitId, skinId}); }

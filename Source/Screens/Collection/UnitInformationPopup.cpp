@@ -172,10 +172,7 @@ void UnitInformationPopup::RefreshReddot() {
 
 Task<> UnitInformationPopup::OnClickUpgrade() {
     const Table::PlayerUnit* unit = Data.TableData;
-    isUpgrading = true;
-    bool isUpgraded = co_await Controller::Unit::UpgradeUnit(unit->Id);
-    isUpgrading = false;
-    if (!isUpgraded) co_return;
+    if (!co_await Controller::Unit::UpgradeUnit(unit->Id)) co_return;
     CollectionOrder::RedrawAfterAction(*this);
     if (!IsShow() || Data.TableData != unit) co_return;  // The player has closed the popup or tapped an arrow.
 

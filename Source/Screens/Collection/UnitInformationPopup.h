@@ -20,7 +20,6 @@ class UnitInformationPopup final : public Popup<UnitInformationParam> {
     // Tutorials point at these two.
     WIDGET(ButtonView, upgradeButton);
     WIDGET(Node, CloseButtonRoot);
-    bool IsUpgrading() const { return isUpgrading; }  // The server has not answered yet.
 
     // These open the tooltip. A skill that only the other form has switches to that form.
     Task<> ShowSkillDetail(const Table::Skill* skill);
@@ -90,6 +89,4 @@ class UnitInformationPopup final : public Popup<UnitInformationParam> {
     void OnClickChange();
     void OnClickSkill(SkillButtonView& button) { showing.Start(ShowSkillDetail(button.Data.TableData)); }
     void OnClickLink(std::string linkId);
-
-    bool isUpgrading = false;
 };

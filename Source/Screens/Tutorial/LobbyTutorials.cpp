@@ -127,9 +127,8 @@ class TutorialSample_2_2 final : public TutorialLobbyBase {
             co_await OpenUnit([](const Table::PlayerUnit& unit) { return unit.Id == FirstMythReward.ItemId; });
         co_await Say("tutorial_2_3_description4");
         co_await Tap(popup->upgradeButton);
+        co_await Until([] { return !Blocker::IsShow(); });  // The upgrade blocks input.
         co_await TapToClose(popup->CloseButtonRoot, *popup);
-        // The server may be slower than the player.
-        co_await Blocker::Block(Until([&] { return !popup->IsUpgrading(); }), false);
         co_return Role().GetUnitLevel(FirstMythReward.ItemId) > 1;
     }
 };
