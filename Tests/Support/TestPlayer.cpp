@@ -374,6 +374,29 @@ void TestPlayer::Swipe(Vec2 from, Vec2 to) {
 
 void TestPlayer::Tap(std::string_view target, Caller caller) { Press(Reach(target, caller)); }
 
+int TestPlayer::TapSteadily(double perSecond, const std::vector<std::string>& targets,
+                            const std::function<bool()>& done, Caller caller) {
+    constexpr int Most = 100;
+    std::optional<Vec2> finger;
+    auto aim = [&] {
+        for (const std::string& target : targets) {
+            for (const Node* node : Find(target)) {
+                if (auto point = TapPoint(*node)) return finger = point, true;
+            }
+        }
+        return finger.has_value();
+    };
+    Await(aim, Patience, fmt::format("'{}' can't be tapped", fmt::join(targets, "' or '")), caller);
+    for (int taps = 1; taps <= Most; ++taps) {
+        Do([&] {
+            aim();
+            Service<Pointer>().Press(*finger), Service<Pointer>().Release();
+        });
+        if (world.RunUntil([&] { return Do(done); }, 1 / perSecond)) return taps;
+    }
+    Fail(fmt::format("{} taps were not enough", Most), caller);
+}
+
 void TestPlayer::Type(std::string_view input, std::string text, Caller caller) {
     Tap(input, caller);
     Await([] { return static_cast<bool>(Service<Keyboard>().Focused()); }, 1, fmt::format("'{}' takes no text", input),

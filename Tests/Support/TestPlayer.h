@@ -74,6 +74,10 @@ class TestPlayer {
 
     // ---- input
     void Tap(std::string_view target, Caller = Caller::current());
+    // Taps at a steady pace, as a hurried player does, until `done`: each time the first of the targets that a tap can
+    // reach, or where it tapped last. Returns the number of taps.
+    int TapSteadily(double perSecond, const std::vector<std::string>& targets, const std::function<bool()>& done,
+                    Caller = Caller::current());
     void Type(std::string_view input, std::string text, Caller = Caller::current());  // Replaces the input's text.
     void Drag(std::string_view from, std::string_view to, Caller = Caller::current());
     void TapAt(Vec2 world);  // These two take world points, such as board cells, and hit whatever is there.

@@ -1,0 +1,105 @@
+// Hurried players tap at a steady pace, at a local server and at one that answers after a tenth of a second. Every tap
+// that they mean counts, and none that they don't.
+#include <gtest/gtest.h>
+
+#include "Data/Tables/All.h"
+#include "Framework/Ui/View.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/RewardController.h"
+#include "Screens/Lobby/Lobby.h"
+#include "Server/GameServer.h"
+#include "Server/Player.h"
+#include "Support/TestPlayer.h"
+
+namespace {
+
+struct PaceTest : testing::TestWithParam<double> {
+    TestWorld world;
+    TestPlayer player{world};
+
+    int Count(int item) { return player.Role().GetItemCount(item); }
+    void SlowDown() { player.SetFault({.delay = RealSeconds(GetParam() / 2)}); }  // Of what is sent and received.
+};
+
+TEST_P(PaceTest, TenQuestsAreClaimedByTenTaps) {
+    player.EditRole([](GDRole& role) {
+        role.dailyQuest = {};
+        for (const auto& quest : Table::DailyQuest::Items())
+            if (role.dailyQuest.questList.size() < 10) role.dailyQuest.questList.push_back({quest.Id, quest.NeedCount});
+    });
+    player.Tap("questButton");
+    SlowDown();
+    int taps = player.TapSteadily(3, {"DailyQuestItemView/claimButton"}, [] {
+        return std::ranges::all_of(OutGameClient::Role().dailyQuest.questList, &GDDailyQuestItem::isRewarded);
+    });
+    EXPECT_LE(taps, 11);
+}
+
+TEST_P(PaceTest, TenUpgradesTakeElevenTaps) {
+    static constexpr int Squirrel = 1001;
+    player.EditRole([](GDRole& role) {
+        role.units.clear();
+        role.units[Squirrel] = {.id = Squirrel, .level = 1, .quantity = 100'000};
+    });
+    player.SetItemCount(ItemType::Gold, 1'000'000);
+    player.Tap("LobbyTabMenuView/伙伴");
+    player.Tap("UnitTabView/UnitItemView");
+    SlowDown();
+    int taps = player.TapSteadily(5, {"UnitInformationPopup/upgradeButton"},
+                                  [] { return OutGameClient::Role().GetUnitLevel(Squirrel) == 11; });
+    EXPECT_LE(taps, 12) << "the second is the rest of a double tap";
+}
+
+TEST_P(PaceTest, EachMailTakesATapToClaimOneToSkipAndOneToClose) {
+    constexpr int Mails = 6, Diamonds = 50;
+    player.OnServer([](Player& stored) {
+        stored.file.mail.clear();
+        for (int i = 0; i < Mails; ++i) {
+            stored.Send({.title = "维护补偿", .expireAt = ResetCalculator::Now().AddDays(5).UnixMs()},
+                        {{ItemType::Diamond, 0, Diamonds}});
+        }
+    });
+    player.Restart();
+    player.Tap("menuButton");
+    player.Tap("LobbyMenuPopup/邮件");
+    SlowDown();
+    const int before = Count(ItemType::Diamond);
+    int taps = player.TapSteadily(3, {"RewardResultPopup/Btn", "MaillItemView/领取"},
+                                  [&] { return Count(ItemType::Diamond) == before + Mails * Diamonds; });
+    EXPECT_LE(taps, 3 * Mails);
+}
+
+TEST_P(PaceTest, LobbyTakesTheTapAfterTheOneThatClosesSevenRewards) {
+    player.Do([] {
+        using namespace ItemType;
+        std::vector<FixedReward> rewards;
+        for (int item : {Gold, Diamond, Stamina, Scroll, MythPoint, MythReset, RelicKey})
+            rewards.push_back({item, 0, 30});
+        RewardController::ShowRewardSingle(rewards).Detach();
+    });
+    player.WaitFor("RewardResultPopup/Btn");
+    int taps = player.TapSteadily(2, {"RewardResultPopup/Btn", "LobbyPage/menuButton"},
+                                  [&] { return player.Sees("LobbyMenuPopup"); });
+    EXPECT_EQ(taps, 2);
+}
+
+TEST_P(PaceTest, TapsThatHurryTheRelicShowNeitherCloseTheRelicUnseenNorBuyAnother) {
+    player.SetItemCount(ItemType::RelicKey, 10);
+    player.Do(Lobby::MoveToFishPool);
+    world.Run(1.5);
+    SlowDown();
+    int seen = 0, after = 0;  // In frames of 25 ms.
+    player.TapSteadily(5, {"BoxShopView/keyButton"}, [&] {
+        auto* popup = CanvasRoot::Popups().GetCurrent();
+        bool isRelic = popup && popup->Type().name == "GiveRelicPopup";
+        seen += isRelic;
+        after += seen > 0 && !isRelic;
+        return after > 100;
+    });
+    EXPECT_GE(seen, 20);
+    EXPECT_EQ(Count(ItemType::RelicKey), 9);
+}
+
+INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));
+
+}  // namespace
