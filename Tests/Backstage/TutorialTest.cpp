@@ -452,6 +452,21 @@ TEST(TutorialSkipTest, ShowsThatItWaitsForTheServer) {
     player.WaitFor("GameResultPopup");
 }
 
+TEST(TutorialEndTest, PlanBShowsThatItWaitsForTheServer) {
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    beginner.BePassive();
+    player.WaitForBattle();
+    auto setDiskFull = [&](bool isFull) {  // The server answers only what it has saved.
+        world.OnServer([=](GameServer&) { Service<Faults>().diskIsFull = isFull; });
+    };
+    setDiskFull(true);
+    driver.PlayUntil([&] { return player.Sees("BlockerView/spinner"); });
+    EXPECT_FALSE(player.Sees("GameResultPopup"));
+    setDiskFull(false);
+    player.WaitFor("GameResultPopup");
+}
+
 TEST(TutorialSkipTest, PlanBStillPresentsTheFirstMythOnce) {
     Beginner beginner(Accounts::TutorialB);
     auto& [world, player, driver, isEager] = beginner;

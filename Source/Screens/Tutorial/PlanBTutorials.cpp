@@ -97,6 +97,7 @@ class PlanBTutorial : public TutorialInGameBase {
         {
             auto overlay = Start(Overlay::Paused);
             co_await Mission().PlayHide();
+            auto waiting = BlockInput();
             co_await OnSave();
         }
         EventLogger::TutorialLog(event);
