@@ -219,10 +219,12 @@ TEST_F(ResultTest, TutorialBoxOpensAtTheLastStage) {
     for (auto [stage, before, after] : {std::tuple(0, "0/3", "0/3"), {2, "1/3", "2/3"}, {3, "2/3", "3/3"}}) {
         EXPECT_EQ(calls, "");
         box.PlayUnlock(stage, [&] { calls += "rewards "; }, [&] { calls += "end"; });
-        Run(2.7);
+        Run(0.7);
         EXPECT_EQ(Text(box, "numText"), before);
-        Run(1);
-        EXPECT_EQ(Text(box, "numText"), after);
+        Run(0.8);
+        EXPECT_EQ(Text(box, "numText"), after) << "before the box bursts";
+        EXPECT_EQ(calls, "");
+        Run(2.2);
     }
     EXPECT_EQ(calls, "rewards end");
 }

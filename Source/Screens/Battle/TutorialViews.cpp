@@ -119,8 +119,8 @@ void TutorialBox::PlayUnlock(int lockIndex, Action<> callback, Action<> complete
 }
 
 Task<> TutorialBox::Reach(int stage, Action<> callback) {
-    co_await Delay(RealMs(2000));
-    callback();
-    co_await Delay(RealMs(500));
+    co_await Delay(RealMs(800));  // Now the lock breaks. The box bursts after the count has changed.
     SetUnlockNum(stage, true);
+    co_await Delay(RealMs(1200));
+    callback();
 }
