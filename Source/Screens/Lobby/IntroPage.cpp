@@ -43,7 +43,7 @@ void IntroPage::OnUpdate() {
 
 // Takes a new player into a friend's room or into the tutorial. Both change the scene, so this must outlive the page.
 static Task<> EnterFirstBattle(Ref<LoadingPageIntro> gate, Token intro) {
-    if (InGame::hasJoinRoomOnLaunch() && co_await InGame::handleJoinOnLaunch()) {
+    if (co_await gate->JoinRoom()) {
         auto reply = co_await Send(Role_SkipTutorial{});
         if (!reply.Ok()) Log::Info("SkipTutorial Error: {} {}", reply.code, reply.error);
         InGame::skipTutorialOnInvite() = true;

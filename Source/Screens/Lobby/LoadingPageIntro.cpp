@@ -25,6 +25,11 @@ void LoadingPageIntro::PlayTransAniamtion() {
     if (animator) animator->Restart("Idle4");
 }
 
+Task<bool> LoadingPageIntro::JoinRoom() {
+    if (InGame::hasJoinRoomOnLaunch()) PlayTransAniamtion();
+    co_return co_await InGame::handleJoinOnLaunch();
+}
+
 void LoadingPageIntro::PlayHideAnimation(Action<> callback) {
     if (callback) hideAction = std::move(callback);
     if (animator && animator->Find("hideT")) animator->Restart("hideT");
@@ -38,7 +43,6 @@ void LoadingPageIntro::OnEventEnter() {
 
 Task<> LoadingPageIntro::LeadOn() {
     if (co_await InGame::handleReconnectLaunch()) co_return;
-    if (InGame::hasJoinRoomOnLaunch()) PlayTransAniamtion();
-    if (co_await InGame::handleJoinOnLaunch()) co_return Log::Info("直接进入邀请房间1");
+    if (co_await JoinRoom()) co_return Log::Info("直接进入邀请房间1");
     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
 }

@@ -9,7 +9,7 @@ class LoadingPageIntro final : public Page<> {
     bool CanBack() const override { return false; }
     void Enter();
     void EnterTutorial();
-    void PlayTransAniamtion();                  // Played while joining a room.
+    Task<bool> JoinRoom();                      // Joins the friend's room that the game was opened for, if any.
     void PlayHideAnimation(Action<> callback);  // Opens over a battle, then calls the callback.
 
   private:
@@ -27,6 +27,7 @@ class LoadingPageIntro final : public Page<> {
     }
     void PlaySteel() {}
     Task<> LeadOn();
+    void PlayTransAniamtion();  // Played while joining a room.
 
     bool tutorial = false;
     Action<> hideAction;
