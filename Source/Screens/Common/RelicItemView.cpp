@@ -26,8 +26,9 @@ void RelicItemView::OnRefresh(const Param& param) {
     levelText.Set("Lv.{0}", progress.level);
     progress.Draw(gaugeView);
     iconImage.Load(param.TableData->IconImagePath());
-    iconImage.material = progress.owned ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
-    lockRoot.Show(!progress.owned);
+    const bool isLocked = !progress.owned && param.GiveCount == 0;  // A reward is shown in its colours.
+    iconImage.material = isLocked ? Service<Assets>().Load<Material>("Materials/Gray") : nullptr;
+    lockRoot.Show(isLocked);
     giveCountText.Show(param.GiveCount > 0);
     giveCountText.Set("{0}", param.GiveCount);
     newRoot.Show(param.IsNew.value_or(OutGameClient::Role().RelicIsNew(id)));

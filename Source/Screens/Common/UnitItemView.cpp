@@ -41,8 +41,9 @@ void UnitItemView::OnRefresh(const Param& param) {
 
 void UnitItemView::RefreshOwned(const Param& param) {
     auto progress = UpgradeProgress::OfUnit(*param.TableData);
-    iconImage.material = progress.owned ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
-    lockView.Show(!progress.owned);
+    const bool isLocked = !progress.owned && !param.IsThumbnail;  // Thumbnails are rewards, or another player's units.
+    iconImage.material = isLocked ? Service<Assets>().Load<Material>("Materials/Gray") : nullptr;
+    lockView.Show(isLocked);
     levelRoot.Show(!param.isShowPrice);
     levelText.Set("Lv.{0}", progress.level);
 
