@@ -49,16 +49,18 @@ class WebServer::Session final : public Connection {
             if (error || !self->keepAlive || !self->server)
                 self->Drop();
             else
-                self->Read();
+                self->next = self;
         });
     }
 
     void Tick(RealSeconds now) override {
-        if (now >= deadline || !server) Drop();
+        if (now >= deadline || !server) return Drop();
+        if (auto self = std::exchange(next, nullptr)) Read();
     }
     void Drop() override {
         error_code ignored;
         socket.close(ignored);
+        next.reset();
     }
 
   private:
@@ -113,6 +115,7 @@ class WebServer::Session final : public Connection {
     std::optional<http::request_parser<http::string_body>> parser;
     http::response<http::string_body> response;
     bool keepAlive = false;
+    std::shared_ptr<Session> next;  // This session, while its next request waits for the next poll.
     RealSeconds deadline;
 };
 
