@@ -1,5 +1,6 @@
 #include "Client/ClientBootstrap.h"
 
+#include "Battle/Session/InGame.h"
 #include "Battle/Skills/Skill.h"
 #include "Data/ResetCalculator.h"
 #include "Data/TableInfo.h"
@@ -13,7 +14,6 @@
 #include "OutGame/AccountLogin.h"
 #include "OutGame/AppDataController.h"
 #include "OutGame/BattleEntry.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GameErrorHandler.h"
@@ -40,14 +40,17 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::Run() {
         InGame::IsReconnectFlag() = Constants::app_forceUpdate;
         co_return Outcome::NeedsUpdate;
     }
-    InGame::BeginLaunch();
+    Completion<bool> isInBattle = InGame::BeginLaunch();
     auto outcome = Outcome::Failed;
     try {
         outcome = co_await RunSteps();
     } catch (const std::exception& error) {
         Log::Error("start-up failed: {}", error.what());
     }
-    InGame::EndLaunch();
+    if (outcome == Outcome::Ready || outcome == Outcome::InBattle)
+        isInBattle.Set(outcome == Outcome::InBattle);
+    else
+        isInBattle.Cancel();
     co_return outcome;
 }
 

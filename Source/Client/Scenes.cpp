@@ -1,6 +1,7 @@
 #include "Client/Scenes.h"
 
 #include "Battle/Rules/TutorialController.h"
+#include "Battle/Session/InGame.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/RewardRoll.h"
 #include "Data/Tables/All.h"
@@ -20,7 +21,6 @@
 #include "OutGame/BattleEntry.h"
 #include "OutGame/BattleResults.h"
 #include "OutGame/ChatRoomCtr.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/Controller/Shop.h"
 #include "OutGame/Controller/User.h"
 #include "OutGame/EventLogger.h"

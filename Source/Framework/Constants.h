@@ -20,7 +20,6 @@ inline constexpr std::string_view Key_true = "true";
 inline constexpr std::string_view Key_false = "false";
 
 // How a battle was entered.
-inline constexpr std::string_view ingame_reconnect = "ingame_reconnect";
 inline constexpr std::string_view ingame_totorial = "ingame_totorial";
 inline constexpr std::string_view ingame_byshare = "ingame_byshare";
 inline constexpr std::string_view app_forceUpdate = "app_forceUpdate";  // No battle: the client must be updated first.

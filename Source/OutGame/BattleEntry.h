@@ -11,11 +11,7 @@ struct BattleEntry {
     std::function<bool()> isRunning = [] { return false; };
     std::function<bool()> isTutorialRunning = [] { return false; };
     std::function<Task<>()> tryShutdown = []() -> Task<> { co_return; };  // Shuts down the running battle cleanly.
-    std::function<Task<bool>(GDSessionConfig)> rejoin = [](GDSessionConfig) -> Task<bool> { co_return false; };
-    std::function<Task<bool>(std::string room, int waveGroup)> joinRoom = [](std::string, int) -> Task<bool> {
-        co_return false;
-    };
-    std::function<bool()> isTutorialDue = [] { return false; };  // The first tutorial battle must be played.
+    std::function<bool()> isTutorialDue = [] { return false; };           // The first tutorial battle must be played.
     std::function<Task<>()> startTutorial = []() -> Task<> { co_return; };
     // The rewards that a completed tutorial displays in addition to the server's.
     std::function<std::vector<FixedReward>(ETutorial)> tutorialFakeRewards = [](ETutorial) {

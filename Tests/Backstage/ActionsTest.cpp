@@ -3,6 +3,7 @@
 
 #include <ranges>
 
+#include "Battle/Session/InGame.h"
 #include "Data/RewardRoll.h"
 #include "Data/Tables/All.h"
 #include "Engine/Log.h"
@@ -12,7 +13,6 @@
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/BattleEntry.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/Controller/Quest.h"
 #include "OutGame/Controller/Ranking.h"
@@ -569,10 +569,12 @@ TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalWaveRoad) {
         };
         Service<LobbyHooks>().refreshWaveRoad = [=]() -> Task<> { co_return note("road"); };
         Service<LobbyHooks>().moveLobbyPlayer = [=] { note("walk"); };
-        Service<BattleEntry>().joinRoom = [&](std::string room, int waveGroup) -> Task<bool> {
-            steps.push_back(fmt::format("join {} in {}", room, waveGroup));
-            co_return true;
-        };
+    });
+    world.OnServer([&](GameServer& server) {
+        server.On<InGame_GetRoomInfo>([&](Player&, const InGame_GetRoomInfo& command) -> InGame_GetRoomInfoR {
+            steps.push_back("join " + command.roomId);
+            throw Refusal(EErrorCode::ROOM_NOT_FOUND);
+        });
     });
     EXPECT_FALSE(Act(actions::User::ChangeWaveGroup, 2));
     EXPECT_FALSE(Act(actions::InGame::TryIntoRoom, "1234", 2));
@@ -585,11 +587,11 @@ TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalWaveRoad) {
     EXPECT_TRUE(Act(actions::User::ChangeWaveGroup, 2));
     EXPECT_EQ(player.Role().currentWaveGroup, 2);
     EXPECT_EQ(player.Role().GetCustomData("has_changed_difficult"), "true");
-    EXPECT_TRUE(Act(actions::InGame::TryIntoRoom, "1234", 1));
+    EXPECT_FALSE(Act(actions::InGame::TryIntoRoom, "1234", 1));
     EXPECT_EQ(player.Role().currentWaveGroup, 1);
     player.SetItemCount(ItemType::Stamina, 0);
     EXPECT_FALSE(Act(actions::InGame::TryIntoRoom, "5678", 1));
-    EXPECT_EQ(steps, (Lines{"road behind the curtain", "walk", "join 1234 in 1"}));
+    EXPECT_EQ(steps, (Lines{"road behind the curtain", "walk", "join 11234"}));
 }
 
 TEST_F(ActionsTest, NameAvatarAndFrame) {

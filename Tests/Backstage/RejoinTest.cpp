@@ -29,6 +29,8 @@ TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
     world.Run(2);
 
     second.Restart();
+    second.SetFault({.delay = RealSeconds(2)},
+                    fmt::format(":{}", world.RelayPort()));  // The intro's gate closes first.
     second.WaitUntil([&] { return InLobby() || second.Sees("GamePage"); });
     ASSERT_FALSE(second.Do(InLobby));
     second.WaitForBattle();

@@ -7,6 +7,7 @@
 #include "Backstage/Backstage.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Session/InGame.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Client/GameFramework.h"
@@ -31,7 +32,6 @@
 #include "OutGame/AccountLogin.h"
 #include "OutGame/AppDataController.h"
 #include "OutGame/BattleEntry.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/LobbyPopupScheduler.h"
@@ -406,31 +406,12 @@ TEST_F(StartTest, ShowsUpdateAndMaintenanceNotices) {
     EXPECT_TRUE(loop.Quitting());
 }
 
-TEST_F(StartTest, KeepsTheGateClosedUntilARunningBattleIsRejoined) {
-    Serve();
-    Server().On<InGame_AlreadyGame>([](Player&, const InGame_AlreadyGame&) {
-        return InGame_AlreadyGameR{.config = GDSessionConfig{.sessionName = "here"}};
-    });
-    Start();
-    std::string rejoined;
-    Service<BattleEntry>().rejoin = [&](GDSessionConfig config) -> Task<bool> {
-        co_await Delay(RealSeconds(8));  // Long after the intro's gate has closed.
-        rejoined = config.sessionName;
-        co_return true;
-    };
-    EXPECT_FALSE(ReachesLobby());
-    EXPECT_EQ(rejoined, "here");
-    EXPECT_EQ(Controller::InGame::IsReconnectFlag(), Constants::ingame_reconnect);
-    EXPECT_FALSE(Dialog());
-}
-
 TEST_F(StartTest, JoinsTheRoomOfAnInvitationLinkOnce) {
     struct Case {
         const char *link, *joined;
     };
     // A new player may not play wave group 2 yet, and there is no group 7 to play.
-    for (const Case& one :
-         {Case{"11234", "1234 in 1"}, {"1234", "1234 in 1"}, {"21234", ""}, {"71234", ""}, {"x1234", ""}}) {
+    for (const Case& one : {Case{"11234", "11234"}, {"1234", "11234"}, {"21234", ""}, {"71234", ""}, {"x1234", ""}}) {
         SCOPED_TRACE(one.link);
         auto& kept = Service<Preferences>();
         kept.SetInt("s_login_state", 1);  // Also signals a saved login, but there is no token.
@@ -442,10 +423,10 @@ TEST_F(StartTest, JoinsTheRoomOfAnInvitationLinkOnce) {
             Start();
         Pass(1);
         std::string joined;
-        Service<BattleEntry>().joinRoom = [&](std::string room, int waveGroup) -> Task<bool> {
-            joined = fmt::format("{} in {}", room, waveGroup);
-            co_return false;  // The room is full.
-        };
+        Server().On<InGame_GetRoomInfo>([&](Player&, const InGame_GetRoomInfo& command) -> InGame_GetRoomInfoR {
+            joined = command.roomId;
+            throw Refusal(EErrorCode::ROOM_NOT_FOUND);
+        });
         EXPECT_TRUE(ReachesLobby()) << log;
         EXPECT_EQ(joined, one.joined);
         EXPECT_EQ(kept.GetText("s_login_room"), "");

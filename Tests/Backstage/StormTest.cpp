@@ -49,7 +49,7 @@ constexpr RealSeconds RecoveryLimit{240};
 constexpr RealSeconds PlaysOn{10};       // A battle that outlasts the storm is ended after this time.
 constexpr RealSeconds Rests{20};         // Idle time in the lobby; longer than any connection timeout.
 constexpr RealSeconds BattleEvery{15};   // The mean idle time in the lobby before the next battle.
-constexpr RealSeconds RouterIsDown{25};  // Longer than a session and the relay's room survive.
+constexpr RealSeconds RouterIsDown{25};  // Longer than a session with the game server survives.
 constexpr RealSeconds Patience{30};      // After the storm, the longest time without anything to tap.
 constexpr int64_t Hour = 3600'000'000;   // In microseconds, like the next one.
 constexpr int64_t BeforeMidnight = 1'800'028'740'000'000;  // One minute before a day begins.

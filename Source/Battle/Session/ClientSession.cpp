@@ -10,6 +10,7 @@ GameSession* Session() { return GameSession::Current(); }
 bool ClientSession::IsRunning() { return Session() && Session()->IsRunning(); }
 bool ClientSession::IsInitialized() { return Session() && Session()->IsInitialized(); }
 bool ClientSession::IsSetUp() { return Session() && InGameController::IsValid(); }
+bool ClientSession::IsReconnecting() { return Session() && Session()->IsReconnecting(); }
 ::Runner* ClientSession::Runner() { return Session() ? &Session()->Runner() : nullptr; }
 bool ClientSession::IsSharedMasterOrSingle() { return Session() && Session()->Runner().Host(); }
 const Room* ClientSession::RoomRecord() { return Session() ? Session()->RoomRecord() : nullptr; }

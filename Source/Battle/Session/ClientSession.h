@@ -20,7 +20,8 @@ class ClientSession {
     static bool IsRunning();
     static bool IsInitialized();  // The battle is set up on this peer, so units and screens may act.
     static bool IsSetUp();        // The match controller exists.
-    static ::Runner* Runner();    // Null without a session.
+    static bool IsReconnecting();
+    static ::Runner* Runner();  // Null without a session.
     static const GDSessionConfig& Config();
     static const Room* RoomRecord();  // The participants; null until the game server has replied.
     static bool IsTutorial() { return Config().IsTutorial(); }

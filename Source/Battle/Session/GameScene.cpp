@@ -6,11 +6,11 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/GameSession.h"
+#include "Battle/Session/InGame.h"
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Device.h"
 #include "Framework/AddressListContainer.h"
-#include "Framework/Constants.h"
 #include "Framework/GameLog.h"
 #include "Framework/ResourceAsset.h"
 #include "Framework/RoutineHelper.h"
@@ -18,7 +18,6 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/VisiblePoolMgr.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 
 template <class T>
@@ -48,8 +47,9 @@ static Task<> Preload() {
 
 Task<> GameScene::OnEnterAsync(Token change) {
     EventManager::emit(GlobalSignal::Event_GameSceneEnter);
-    std::string entry = Controller::InGame::IsReconnectFlag();
-    if (entry == Constants::ingame_reconnect) Loading::Hide();
+    const bool isRejoin = ClientSession::IsReconnecting();
+    const bool isCovered = isRejoin || !Controller::InGame::IsReconnectFlag().empty();  // The page clears the flag.
+    if (isRejoin) Loading::Hide();
     ScreenFlags flags = Service<Device>().Screen();
     flags.keepAwake = true;
     Service<Device>().SetScreen(flags);
@@ -64,7 +64,7 @@ Task<> GameScene::OnEnterAsync(Token change) {
     TutorialController::SetTutorialObject(node.FindBelow("tutorialObj"));
     session = GameSession::Current();
     co_await (ClientSession::IsRunning() ? GameSession::RunGame() : GameSession::ReplaceSession());
-    if (!entry.empty() || Loading::IsCurtainShow()) Uncover(change).Detach();
+    if (isCovered || Loading::IsCurtainShow()) Uncover(change).Detach();
 }
 
 Task<> GameScene::Uncover(Token change) {

@@ -4,6 +4,7 @@
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/BattleReports.h"
+#include "Battle/Session/InGame.h"
 #include "Battle/Session/RealtimeSettings.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Battle.h"
@@ -11,10 +12,10 @@
 #include "Engine/Random.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
+#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/BattleEntry.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
@@ -49,24 +50,25 @@ GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconn
       isReconnect(isReconnect),
       runner(Make<::Runner>(objects, *this, Relay())),
       world(Make<BattleWorld>(*runner, BattleScreens::OfClient())),
-      pump(Loop().On(Phase::Ticks, {this, &GameSession::Pump})),
-      end(Loop().On(Phase::End, Drop)) {
+      pump(Loop().On(::Phase::Ticks, {this, &GameSession::Pump})),
+      end(Loop().On(::Phase::End, Drop)) {
     runner->Common().Add<GlobalRpc>();
     world->reconnecting = isReconnect;
 }
 
 void GameSession::Pump() {
-    if (over) return Drop();  // One frame after the end, so that waiting tasks have received the reason.
-    bool hasLoaded = objects.open;
+    if (phase >= Phase::Left) return Drop();  // One frame late, so that waiting tasks have received the reason.
+    const bool isReturning = objects.open && IsReconnecting();
     runner->Pump(Loop().RealDelta());
-    if (hasLoaded && !over && std::exchange(partnerLeftWhileLoading, false)) ContinueAlone();
+    const bool isAlone = std::ssize(runner->Players()) < config.maxPlayers;
+    if (isReturning && isAlone && IsRunning()) ContinueAlone();
 }
 
 void GameSession::OnEnd() {
-    over = true;
+    End();
     runner.Reset();  // Its objects use the world while they despawn.
     world.Reset();
-    closed.Set(errorShown || isTryShutdown);
+    closed.Set(phase == Phase::Left);
 }
 
 // ---- entering -------------------------------------------------------------------------------------------------------
@@ -142,11 +144,9 @@ Task<ShutdownReason> GameSession::Start() {
     args.session = config.sessionName;
     auto reason = co_await runner->Start(args);
     if (reason != ShutdownReason::Ok) co_return reason;
-    if ((isReconnect || config.isJoin) && runner->Players().size() < 2) {
-        const SessionInfo& session = runner->Session();
-        if (!session.locked || !session.open) co_return ShutdownReason::GameNotFound;  // No match is under way.
-        partnerLeftWhileLoading = true;
-    }
+    bool isUnderWay = runner->Session().locked && runner->Session().open;  // Then a player may return alone.
+    if ((isReconnect || config.isJoin) && runner->Players().size() < 2 && !isUnderWay)
+        co_return ShutdownReason::GameNotFound;
 
     OnGlobalJoinSession()(runner->Session());
     if (config.isCreate && runner->Host()) BattleReports::SetRoomName(runner->Session().name);
@@ -157,7 +157,7 @@ Task<ShutdownReason> GameSession::Start() {
         }
         co_await WaitMatchingPlayers();
     }
-    connected = true;
+    MoveTo(Phase::Loading);
     if (runner->Host() && !sessions) runner->SetVisible(false);
     co_return ShutdownReason::Ok;
 }
@@ -165,10 +165,8 @@ Task<ShutdownReason> GameSession::Start() {
 Task<> GameSession::LimitSetUp(RealSeconds limit) {
     co_await Delay(limit);
     Log::Warning("匹配 取消超时!!");
-    Fail(GameSessionInitException::MATCHING_CANCELED);
+    GameErrorHandler::OnErrorAsync(GameSessionInitException::MATCHING_CANCELED).Detach();
 }
-
-void GameSession::Fail(int error) { GameErrorHandler::OnErrorAsync(error).Detach(); }
 
 static Task<bool> IsCompleted(Task<> task) {
     try {
@@ -219,15 +217,18 @@ Task<> GameSession::RunGame() {
     } catch (const std::exception& failure) {
         Log::Error("battle setup failed: {}", failure.what());
     }
-    if (!lost) co_return Fail(error);
-    if (!co_await closed) co_await ReplaceSession();
+    if (!lost)
+        GameErrorHandler::OnErrorAsync(error).Detach();
+    else if (!co_await closed)
+        co_await ReplaceSession();
 }
 
 Task<> GameSession::ReplaceSession() {
     auto deserted = std::exchange(Service<Sessions>().deserted, std::nullopt);
     if (deserted && !deserted->IsCustom()) co_return MatchingHelper::PlayTutorialAI(deserted->waveGroup);
     try {
-        if (!co_await SessionLauncher::TryReconnect()) Fail(GameSessionInitException::MATCHING_PLAYER_FAIL);
+        if (!co_await Blocker::Block(Controller::InGame::Reconnect(), false))
+            GameErrorHandler::OnErrorAsync(GameSessionInitException::MATCHING_PLAYER_FAIL).Detach();
     } catch (const std::exception& failure) {  // The game server can't be reached either.
         Log::Error("{}", failure.what());
         GameErrorHandler::ShowInGameNetworkError();
@@ -236,7 +237,7 @@ Task<> GameSession::ReplaceSession() {
 
 Task<> GameSession::Initialize() {
     auto& ready = Controllers::GetOrNew<ReadyContainer>();
-    initializing = true;
+    MoveTo(Phase::SettingUp);
     if (!isReconnect) co_await ready.Ready(PlayerReadyType::SceneLoaded);
     objects.open = true;
     if (!isReconnect) {
@@ -246,10 +247,10 @@ Task<> GameSession::Initialize() {
         co_await ready.Ready(PlayerReadyType::GameInitialize);
     }
     setUp.End();  // The match now begins and is reported, so it is too late to give up.
-    initialized = true;
+    MoveTo(Phase::Playing);
     co_await Until([this] {  // A rejoined match may have ended. If it never began, ContinueAlone() ends the session.
         const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
-        return !over && match && (match->IsRunning || match->IsEnd);
+        return IsRunning() && match && (match->IsRunning || match->IsEnd);
     });
 }
 
@@ -290,9 +291,9 @@ Task<> GameSession::CreateNetPlayers() {
 // ---- while it runs --------------------------------------------------------------------------------------------------
 
 GameSession::State GameSession::GetGameState() const {
-    if (!connected) return State::Connect;
+    if (phase < Phase::Loading) return State::Connect;
     const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
-    if (!initializing || !match) return State::Matching;
+    if (phase < Phase::SettingUp || !match) return State::Matching;
     return match->IsUnderWay() ? State::Play : match->IsEnd ? State::End : State::Matching;
 }
 
@@ -312,13 +313,10 @@ void GameSession::PlayerLeft(PlayerId player) {
             RequestStateAuthority(true);
             if (player != runner->Local()) InGameMessage::ShowOther("ingame_message_player_left");
             break;
-        case State::Matching:  // A player left before the match began, or while this one is loading it again.
-            if (isReconnect) {
-                partnerLeftWhileLoading = true;
-            } else {
-                over = true;
-                Service<Sessions>().deserted = config;
-            }
+        case State::Matching:        // The match hasn't begun, or this player is loading it again.
+            if (isReconnect) break;  // See Pump().
+            End();
+            Service<Sessions>().deserted = config;
             break;
         case State::Connect:
             if (!isReconnect) LosePartner(runner->User(player));
@@ -333,21 +331,18 @@ void GameSession::LosePartner(std::string_view userId) {
     Controllers::GetOrNew<PlayerContainer>().RemovePlayer(userId);
     Controllers::GetOrNew<ReadyContainer>().Forget(userId);
     if (!config.isJoin) return;
-    over = true;  // It was the friend's room.
+    End();  // It was the friend's room.
     Toast::Show(LocalizationManager::GetText("popup_matching_room_tips_2"));
 }
 
-bool GameSession::HasSpawnedPlayers() const {
-    return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount() >= config.maxPlayers;
-}
-
-// Only now that the match's objects have arrived can a rejoining peer see whether the match had begun.
+// Takes the match over, if it had begun. Only after loading it can a rejoining peer see that.
 void GameSession::ContinueAlone() {
     const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
-    if (match && HasSpawnedPlayers() && (match->IsRunning || match->IsEnd))
+    bool hasPlayers = Controllers::GetOrNew<PlayerContainer>().GetPlayerCount() >= config.maxPlayers;
+    if (match && hasPlayers && (match->IsRunning || match->IsEnd))
         RequestStateAuthority(true);
     else
-        over = true;
+        End();
 }
 
 // Takes over the objects whose owner has left.
@@ -364,7 +359,7 @@ void GameSession::RequestStateAuthority(bool includePlayer) {
 Task<> GameSession::TryShutdown() {
     GameSession* session = Current();
     if (!session || !session->IsRunning()) co_return;
-    session->isTryShutdown = true;
+    session->MoveTo(Phase::Leaving);
     session->setUp.End();
     Completion<bool> gone = session->closed;
     session->runner->Shutdown().Detach();
@@ -372,16 +367,18 @@ Task<> GameSession::TryShutdown() {
 }
 
 void GameSession::Closed(ShutdownReason) {
-    over = true;
-    if (isTryShutdown || Loop().Quitting()) return;
-    switch (GetGameState()) {
+    const State last = GetGameState();
+    const bool isSettingUp = phase >= Phase::SettingUp, isExpected = !IsRunning() || Loop().Quitting();
+    End();
+    if (isExpected) return;
+    switch (last) {
         case State::Connect:  // A rejoin retries and reports its own failure.
             if (isReconnect || !GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) break;
             GameErrorHandler::ShowInGameNetworkErrorAndIntro();
             break;
         case State::Matching:  // While the loading page is shown, RunGame() tries to reconnect.
-            if (initializing && Loading::IsShow()) break;
-            errorShown = true;
+            if (isSettingUp && Loading::IsShow()) break;
+            closed.Set(true);
             GameErrorHandler::ShowInGameNetworkErrorAndIntro();
             break;
         case State::Play: SessionLauncher::ShowReconnect().Detach(); break;

@@ -48,14 +48,26 @@ class GameSession final : public Object, public RunnerEvents {
     const GDSessionConfig& Config() const { return config; }
     void SkipTutorialB() { config.SkipTutorialB(); }
     const Room* RoomRecord() const { return room ? &*room : nullptr; }
-    bool IsRunning() const { return !isTryShutdown && !over; }
-    bool IsLost() const { return over && !isTryShutdown; }  // It ended without a local request.
-    bool IsInitialized() const { return initialized; }
+    bool IsRunning() const { return phase < Phase::Leaving; }
+    bool IsLost() const { return phase == Phase::Lost; }  // It ended without a local request.
+    bool IsInitialized() const { return phase >= Phase::Playing; }
     bool HasLostPartner() const { return hasLostPartner; }  // Before the players had identified themselves.
 
     std::string roomName;  // The battle's name on the game server; the same for both players.
 
   private:
+    enum class Phase {  // It only moves forward.
+        Joining,        // Finds the partner.
+        Loading,        // Enters the battle scene.
+        SettingUp,      // Spawns the players.
+        Playing,
+        Leaving,  // Shuts down at a local request.
+        Left,
+        Lost,
+    };
+    void MoveTo(Phase next) { phase = std::max(phase, next); }
+    void End() { MoveTo(IsRunning() ? Phase::Lost : Phase::Left); }  // The session is dropped in the next frame.
+
     void OnEnd() override;
     void Pump();
 
@@ -65,7 +77,6 @@ class GameSession final : public Object, public RunnerEvents {
     Task<> Meet();                              // Exchanges user ids with the partner.
     void LosePartner(std::string_view userId);  // The partner has left before that was done.
     static Task<> LimitSetUp(RealSeconds limit);
-    static void Fail(int error);  // The battle can't be set up.
     SessionProperties GetSessionProperties() const;
 
     Task<> Initialize();
@@ -76,7 +87,6 @@ class GameSession final : public Object, public RunnerEvents {
     void PlayerLeft(PlayerId player) override;
     void SessionsListed(const std::vector<SessionInfo>& all) override { sessions = all; }
     void Closed(ShutdownReason reason) override;
-    bool HasSpawnedPlayers() const;
     void ContinueAlone();
     void RequestStateAuthority(bool includePlayer);
 
@@ -89,12 +99,9 @@ class GameSession final : public Object, public RunnerEvents {
     std::optional<Room> room;
     std::optional<std::vector<SessionInfo>> sessions;  // The relay's session list.
 
-    bool isTryShutdown = false, over = false;
+    Phase phase = Phase::Joining;
     bool hasLostPartner = false;
-    bool partnerLeftWhileLoading = false;  // During a rejoin.
-    bool connected = false, initializing = false, initialized = false;
     Scope setUp;              // The scope of the waits before the match runs.
-    bool errorShown = false;  // The player has been shown why the session ended.
     Completion<bool> closed;  // Completes at the end; true if the player already knows why.
     Subscription pump, end;
 };

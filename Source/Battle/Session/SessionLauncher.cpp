@@ -2,10 +2,10 @@
 
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Session/InGame.h"
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Log.h"
-#include "Framework/Constants.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/Ui/Blocker.h"
@@ -13,13 +13,10 @@
 #include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/BattleEntry.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
-
-using Controller::InGame;
 
 namespace {
 
@@ -28,9 +25,9 @@ struct Launch {
     bool cancelFlag = false;
 };
 
-void EnterBattleScene() {
+void EnterBattleScene(bool isReconnect) {
     GameSceneManager::ClearLoadScene();
-    if (InGame::IsReconnectFlag() == Constants::ingame_reconnect) Loading::Show<LoadingPage>();
+    if (isReconnect) Loading::Show<LoadingPage>();
     GameSceneManager::ChangeScene(GameSceneType::GameScene);
 }
 
@@ -75,7 +72,7 @@ Task<ShutdownReason> SessionLauncher::StartSession(SessionMode mode, GDSessionCo
         co_return ShutdownReason::Error;
     }
     if (reason == ShutdownReason::Ok) {
-        EnterBattleScene();
+        EnterBattleScene(isReconnect);
         co_return reason;
     }
     if (auto refusal = RefusalText(reason); !refusal.empty()) {
@@ -148,26 +145,10 @@ Task<> SessionLauncher::WaitExpendMatching(GDSessionConfig config, Token found) 
 
 // ---- rejoining ------------------------------------------------------------------------------------------------------
 
-Task<bool> SessionLauncher::Rejoin(GDSessionConfig config) {
-    const auto& settings = Table::MatchingConfig::Get();
-    InGame::IsReconnectFlag() = Constants::ingame_reconnect;  // Read by EnterBattleScene.
-    for (int tries = 1; tries <= settings.TryReconnectCount; ++tries) {
-        auto reason = co_await StartSession(SessionMode::Shared, config, true);
-        if (reason == ShutdownReason::Ok) co_return true;
-        if (reason == ShutdownReason::GameClosed || reason == ShutdownReason::GameNotFound) break;
-        if (reason == ShutdownReason::Cancelled && config.gameMode != NormalMode && tries > 1) break;
-        co_await Delay(RealSeconds(settings.TryReconnectInterval));
-    }
-    InGame::IsReconnectFlag().clear();
-    co_return false;
-}
-
-Task<bool> SessionLauncher::TryReconnect() { co_return co_await Blocker::Block(InGame::Reconnect(), false); }
-
 Task<> SessionLauncher::ShowReconnect() {
     co_await SystemPopup::OkWait("popup_system_network_error_reconnect");
     try {
-        if (co_await TryReconnect()) co_return;
+        if (co_await Blocker::Block(Controller::InGame::Reconnect(), false)) co_return;
     } catch (const std::exception& error) {
         Log::Error("{}", error.what());
     }
@@ -175,19 +156,11 @@ Task<> SessionLauncher::ShowReconnect() {
     GameErrorHandler::ShowInGameNetworkError();
 }
 
-static Task<bool> JoinRoom(std::string room, int waveGroup) {
-    auto reason = co_await MatchingHelper::JoinCoOp(fmt::format("{}{}", waveGroup, room), waveGroup);
-    MatchingHelper::HandleCoOpFailedResult(reason);
-    co_return reason == ShutdownReason::Ok;
-}
-
 void SessionLauncher::Init() {
     auto& entry = Service<BattleEntry>();
     entry.isRunning = ClientSession::IsRunning;
     entry.isTutorialRunning = ClientSession::IsTutorial;
     entry.tryShutdown = GameSession::TryShutdown;
-    entry.rejoin = Rejoin;
-    entry.joinRoom = JoinRoom;
 }
 
 // ---- kinds of battles -----------------------------------------------------------------------------------------------

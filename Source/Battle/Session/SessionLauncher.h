@@ -21,9 +21,7 @@ class SessionLauncher {
 
     static bool& CancelFlag();  // Set when the friend has closed the room that was to be joined.
 
-    static Task<bool> Rejoin(GDSessionConfig config);  // Rejoins a running battle.
-    static Task<bool> TryReconnect();                  // Asks the game server for the battle first.
-    static Task<> ShowReconnect();                     // Handles a connection lost during a battle.
+    static Task<> ShowReconnect();  // Handles a connection lost during a battle.
 
     static void Init();  // Installs the BattleEntry hooks for start-up, login and error dialogs. Call it once.
 };

@@ -2,12 +2,12 @@
 
 #include <deque>
 
+#include "Battle/Session/InGame.h"
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Quests.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/Rehearsal.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/OutGameNotiHandler.h"
 #include "OutGame/SettingController.h"

@@ -5,6 +5,7 @@
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Session/InGame.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
 #include "Framework/Constants.h"
@@ -13,7 +14,6 @@
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"
 #include "Screens/Battle/ChallengeViews.h"
 #include "Screens/Battle/DungeonPopup.h"
@@ -69,7 +69,8 @@ void GamePage::OnLoad() {
     life.Start(ResourceAsset::PreInstantiateAssetAsync(MessageAddress, 10));
     InGameAnimation::Instance().Initialize();
 
-    if (std::exchange(Controller::InGame::IsReconnectFlag(), {}) != Constants::ingame_reconnect) return;
+    Controller::InGame::IsReconnectFlag().clear();
+    if (!ClientSession::IsReconnecting()) return;
     life.Start([]() -> Task<> {
         co_await Delay(GameMs(1000));
         Loading::HideReconnectLoading();

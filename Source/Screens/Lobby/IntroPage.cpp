@@ -1,10 +1,10 @@
 #include "Screens/Lobby/IntroPage.h"
 
+#include "Battle/Session/InGame.h"
 #include "Framework/Constants.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Ui/Loading.h"
 #include "OutGame/BattleEntry.h"
-#include "OutGame/Controller/InGame.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Common/CacheHelper.h"

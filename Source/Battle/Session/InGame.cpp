@@ -1,5 +1,7 @@
-#include "OutGame/Controller/InGame.h"
+#include "Battle/Session/InGame.h"
 
+#include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Battle.h"
 #include "Engine/Preferences.h"
 #include "Framework/Constants.h"
 #include "Framework/Ui/Blocker.h"
@@ -20,7 +22,7 @@ namespace {
 
 struct Launch {
     std::string flag;
-    Completion<bool> rejoined;
+    Completion<bool> isInBattle;
     bool skipTutorialOnInvite = false;
     bool skipAchiveNotice = false;
 };
@@ -48,54 +50,34 @@ bool& InGame::skipTutorialOnInvite() { return Service<Launch>().skipTutorialOnIn
 bool& InGame::skipAchiveNotice() { return Service<Launch>().skipAchiveNotice; }
 bool InGame::IsSelf(std::string_view playerId) { return playerId == OutGameClient::UserId(); }
 
-void InGame::BeginLaunch() {
-    EndLaunch();
-    Service<Launch>().rejoined = {};
-}
-
-void InGame::EndLaunch() { Service<Launch>().rejoined.Cancel(); }
-
-Task<bool> InGame::handleReconnectLaunch() { return Service<Launch>().rejoined.Wait(); }
-
-Task<bool> InGame::Reconnect() {
-    if (Service<Launch>().rejoined.Settled()) BeginLaunch();
-    Completion<bool> rejoined = Service<Launch>().rejoined;
-    bool back = co_await TryReconnect();  // If this fails, so does the start-up, and the lobby doesn't open.
-    if (back) IsReconnectFlag() = Constants::ingame_reconnect;
-    rejoined.Set(back);
-    co_return back;
-}
-
-Task<bool> InGame::TryReconnect() {
-    constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
-    auto reply = co_await Send(InGame_AlreadyGame{});
-    if (co_await BattleResults::DeliverKept(reply.data)) reply = co_await Send(InGame_AlreadyGame{});
-    Log::Info("重新连接 Rpc : {}", reply.code);
-    if (reply.code == RpcCode::Canceled) throw std::runtime_error("网络中断..");
-    if (!reply.Ok() || !reply.data.config) co_return false;
-    if (Service<BattleEntry>().isTutorialDue() || skipTutorialOnInvite()) co_return false;
-    const GDSessionConfig& config = *reply.data.config;
-    if (config.sessionName.empty()) {
-        if (config.gameMode >= firstTutorial && config.gameMode <= lastTutorial) co_return false;
-        if (config.gameMode == alone || config.maxPlayers == 1) {  // No other player kept the battle running.
-            co_await TryFinishLastGame(reply.data.wave);
-            co_return false;
-        }
-    }
-    PersistantCanvas::Pages().Get<LoadingPageReconnect>().Show();
-    bool back = co_await Service<BattleEntry>().rejoin(config);
-    Log::Info("重新连接结果 : {}", back);
-    if (!back) co_await TryFinishLastGame(reply.data.wave);
-    co_return back;
-}
+// ---- returning to a battle ------------------------------------------------------------------------------------------
 
 static InGame_Finish Abandoned(int wave) {
     return {.wave = wave, .context = {.remainingMonsterCount = -1}, .roomName = OutGameClient::Role().enteredRoomId};
 }
 
-// Closes a battle that the server still considers running.
-Task<> InGame::TryFinishLastGame(int wave) {
-    if (co_await BattleResults::Close(Abandoned(wave))) co_return;
+Task<bool> InGame::Reconnect() {
+    auto reply = co_await Send(InGame_AlreadyGame{});
+    if (co_await BattleResults::DeliverKept(reply.data)) reply = co_await Send(InGame_AlreadyGame{});
+    Log::Info("重新连接 Rpc : {}", reply.code);
+    if (reply.code == RpcCode::Canceled) throw std::runtime_error("网络中断..");
+    const auto& running = reply.data.config;
+    if (!reply.Ok() || !running || running->IsTutorial()) co_return false;
+    if (Service<BattleEntry>().isTutorialDue() || skipTutorialOnInvite()) co_return false;
+
+    if (!running->IsSingleMode()) {  // The relay keeps a battle for two running.
+        PersistantCanvas::Pages().Get<LoadingPageReconnect>().Show();
+        const auto& settings = Table::MatchingConfig::Get();
+        for (int tries = 0; tries < settings.TryReconnectCount; ++tries) {
+            auto reason = co_await SessionLauncher::StartSession(SessionMode::Shared, *running, true);
+            Log::Info("重新连接结果 : {}", EnumName(reason));
+            if (reason == ShutdownReason::Ok) co_return true;
+            if (reason == ShutdownReason::GameClosed || reason == ShutdownReason::GameNotFound) break;
+            co_await Delay(RealSeconds(settings.TryReconnectInterval));
+        }
+    }
+
+    if (co_await BattleResults::Close(Abandoned(reply.data.wave))) co_return false;
     GameErrorHandler::ShowInGameNetworkError();
     Blocker::ForceHide();
     throw std::runtime_error("重新连接未知错误.");
@@ -108,6 +90,16 @@ Task<bool> InGame::CloseReconnect() {
     if (!(co_await Send(Abandoned(response.data.Wave))).Ok()) Log::Error("CloseReconnect 没有解决");
     co_return false;
 }
+
+// ---- the start of the game ------------------------------------------------------------------------------------------
+
+Completion<bool> InGame::BeginLaunch() {
+    Completion<bool>& isInBattle = Service<Launch>().isInBattle;
+    isInBattle.Cancel();
+    return isInBattle = {};
+}
+
+Task<bool> InGame::handleReconnectLaunch() { return Service<Launch>().isInBattle.Wait(); }
 
 bool InGame::hasJoinRoomOnLaunch() { return !LaunchRoom().code.empty(); }
 
@@ -129,7 +121,10 @@ Task<bool> InGame::TryIntoRoom(std::string roomId, int waveGroup) {
         co_return false;
     }
     IsReconnectFlag() = Constants::ingame_byshare;
-    co_return co_await Service<BattleEntry>().joinRoom(std::move(roomId), GDRoleHelper::GetCurrentWaveGroup());
+    const int group = GDRoleHelper::GetCurrentWaveGroup();
+    auto reason = co_await MatchingHelper::JoinCoOp(fmt::format("{}{}", group, roomId), group);
+    MatchingHelper::HandleCoOpFailedResult(reason);
+    co_return reason == ShutdownReason::Ok;
 }
 
 }  // namespace Controller
