@@ -4,9 +4,11 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/SessionLauncher.h"
+#include "Engine/Preferences.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
 #include "Support/TestPlayer.h"
+#include "Support/TutorialDriver.h"
 
 namespace {
 
@@ -101,6 +103,26 @@ TEST_F(RejoinTest, FailedRejoinEndsInTheLobby) {
         world.Run(1);
     }
     second.WaitForLobby(10);
+}
+
+// The link to a friend's room has opened the game for the first time.
+TEST(InvitedNewcomerTest, ReturnsToTheBattle) {
+    TestWorld world(Accounts::TutorialB);
+    TestPlayer host(world, {.name = "host", .beforeBoot = TurnOffTutorials});
+    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
+    host.WaitUntil([] { return GameSession::Current()->Runner().Running(); });
+    const std::string room = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    TestPlayer guest(world, {.name = "guest", .waitsForLobby = false, .beforeBoot = [&] {
+                                 Service<Preferences>().SetInt("s_login_state", 1);
+                                 Service<Preferences>().SetText("s_login_room", room);
+                             }});
+    guest.WaitForBattle();
+    guest.SetFault({.cut = true}, fmt::format(":{}", world.RelayPort()));
+    world.Run(0.5);
+    guest.SetFault({});
+    guest.Tap("SystemPopup/okButton");
+    guest.WaitForBattle();
+    EXPECT_FALSE(guest.Sees("SystemPopup"));
 }
 
 }  // namespace
