@@ -32,7 +32,7 @@ struct NetworkCheck {
 
 namespace NetworkHelper {
 
-constexpr bool IsErrorCode(int code) { return code == -1 || code == -2; }  // Failed or timed out.
+constexpr bool IsErrorCode(int code) { return code < 0; }  // It wasn't answered. Refusals have codes above 0.
 
 template <class Request>
 auto RequestWithRetry(Request request, NetworkHelperRetryOption options = {}) -> std::invoke_result_t<Request&> {

@@ -7,6 +7,7 @@
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Items.h"
+#include "Data/Tables/Progress.h"
 #include "Engine/Web/Faults.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
@@ -173,6 +174,24 @@ TEST_F(BattleResultTest, VictoryCountsAlthoughTheLastReportWasLost) {
     player.WaitFor("GameResultPopup");
     ExpectRecord(player, 1, LastWave);
     EXPECT_EQ(player.Role().clearCount, 1);
+}
+
+// The device drops its connections while the video plays.
+TEST_F(BattleResultTest, BonusForAVideoSurvivesAnOutage) {
+    TestPlayer player(world);
+    player.EditRole([](GDRole& role) {
+        for (const auto* row : Table::WaveRoad::All(1)) role.waveRoadRewarded.push_back({row->Id, true});
+    });
+    player.Do([] { MatchingHelper::PlayPractice(2); });
+    player.WaitForBattle();
+    player.Do(Lose);
+    player.WaitFor("GameResultPopup/doubleRewardButton");
+    const int gold = player.Role().GetItemCount(ItemType::Gold);
+    Cut(player);
+    player.Tap("GameResultPopup/doubleRewardButton");
+    world.Run(LongOutage);
+    Reconnect(player);
+    player.WaitUntil([=] { return OutGameClient::Gold() > gold; });
 }
 
 TEST_F(BattleResultTest, FullDiskDoesNotStopIt) {

@@ -94,7 +94,7 @@ TEST_F(HelpersTest, RetriesRequestsAfterConnectionErrors) {
     EXPECT_TRUE(reports.empty());
     EXPECT_EQ(run({-2, 0}), "0 1s");
     EXPECT_EQ(reports, std::vector<std::string>{"Claim networkType: , errCode: -2, errMsg: late;"});
-    EXPECT_EQ(run({-1, -1, -2, 0}), "-2 2s");
+    EXPECT_EQ(run({-5, -1, -2, 0}), "-2 2s");
 }
 
 TEST_F(HelpersTest, SavesPlayerVariables) {
