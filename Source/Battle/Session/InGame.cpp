@@ -6,6 +6,7 @@
 #include "Framework/Constants.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
+#include "OutGame/BattleEntry.h"
 #include "OutGame/BattleResults.h"
 #include "OutGame/Controller/Controller.h"
 #include "OutGame/Controller/User.h"
@@ -62,6 +63,7 @@ Task<bool> InGame::Reconnect() {
     if (reply.code == RpcCode::Canceled) throw std::runtime_error("网络中断..");
     const auto& running = reply.data.config;
     if (!reply.Ok() || !running || running->IsTutorial()) co_return false;
+    if (Service<BattleEntry>().isTutorialDue()) co_return false;  // The intro is about to start it.
 
     if (!running->IsSingleMode()) {  // The relay keeps a battle for two running.
         PersistantCanvas::Pages().Get<LoadingPageReconnect>().Show();
