@@ -299,6 +299,21 @@ const Rematch Rematches[] = {
 };
 INSTANTIATE_TEST_SUITE_P(, RematchTest, testing::ValuesIn(Rematches), [](const auto& test) { return test.param.name; });
 
+// The partner's game sleeps or closes while both wait for the battle.
+TEST_F(BattleTabTest, RematchWithAVanishedPartnerEndsAfterAMinute) {
+    TestPlayer mate(world, "second");
+    for (TestPlayer* one : {&player, &mate}) one->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    mate.WaitForBattle();
+    EndBattle(player.Do(ClientSession::IsSharedMasterOrSingle) ? player : mate);
+    mate.Tap("GameResultPopup/againButton");
+    std::string code = mate.Text("MatchingPopup/inviteCodeText");
+    mate.CloseLid();
+    player.Tap("GameResultPopup/againButton");
+    EXPECT_EQ(player.Text("MatchingPopup/inviteCodeText"), code);
+    player.WaitUntilGone("MatchingPopup", 62);
+    ExpectToast(player, "matching_room_expired");
+}
+
 TEST_F(BattleTabTest, RoomClosesAfterAMinuteAndItsCodeIsGone) {
     OpenStartPopup(player);
     player.Tap("MatchingStartPopup/inviteBtn");

@@ -400,11 +400,11 @@ Task<> MatchingPopup::CreateRoom() {
 }
 
 void MatchingPopup::RefreshInput(const SessionInfo& info) {
-    if (info.players == info.maxPlayers) return;  // The partner has been waiting, and the battle begins.
     Next next = room.RoomReady(info.name);
     if (next == Next::Nothing) return;
     session.Start(CountDown());
-    Perform(next);
+    const bool isPartnerHere = info.players == info.maxPlayers;  // They need no card.
+    Perform(isPartnerHere ? Next::ShowCode : next);
 }
 
 Task<> MatchingPopup::CountDown() {  // In real time, because a login may set the game's clock back.
