@@ -130,6 +130,7 @@ const Attack Attacks[] = {
     {"connections without a token", 300, OpenConnections},
     {"lines in the world chat", 1, [] { return Flood(Chat_WorldChat{.channelId = 1, .content = "attack"}); }},
     {"requests for the whole record", 1, [] { return Flood(Role_Login{}); }},
+    {"the same by 30 accounts", 30, [] { return Flood(Role_Login{}); }},
     {"silent connections to the relay", 2500, HoldConnectionToRelay},
     {"large messages to the relay", 1, [] { return FloodRelay("", "Hello{\"a\":[" + std::string(200'000, '[')); }},
     {"requests for the list of battles", 1, ListBattles},

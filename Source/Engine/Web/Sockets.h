@@ -22,7 +22,7 @@ class Connection : public std::enable_shared_from_this<Connection>, public task:
   public:
     Connection();
     virtual ~Connection() = default;
-    virtual void Tick(RealSeconds now) = 0;  // after every poll
+    virtual void Tick(RealSeconds now) = 0;  // once per frame, after its first poll
     virtual void Drop() = 0;                 // closes the socket before the context is destroyed
 };
 
@@ -34,8 +34,9 @@ class Sockets {  // one per main loop
 
   private:
     void Poll();
+    void Tick();
     // These run before the phases' other hooks, so that those see what has arrived.
-    Subscription early = Loop().On(Phase::Early, {this, &Sockets::Poll}, 100);
+    Subscription early = Loop().On(Phase::Early, {this, &Sockets::Tick}, 100);
     Subscription fixedEarly = Loop().On(Phase::FixedEarly, {this, &Sockets::Poll}, 100);
 };
 

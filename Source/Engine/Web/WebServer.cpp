@@ -115,7 +115,7 @@ class WebServer::Session final : public Connection {
     std::optional<http::request_parser<http::string_body>> parser;
     http::response<http::string_body> response;
     bool keepAlive = false;
-    std::shared_ptr<Session> next;  // This session, while its next request waits for the next poll.
+    std::shared_ptr<Session> next;  // This session, while its next request waits for the next frame.
     RealSeconds deadline;
 };
 
@@ -127,7 +127,7 @@ class WebServer::Listener final : public Connection {
     uint16_t Port() const { return acceptor.local_endpoint().port(); }
 
     void Tick(RealSeconds) override {  // also retries after a failure, such as too many open files
-        acceptedInPoll = 0;
+        acceptedInFrame = 0;
         AcceptNext();
     }
     void Drop() override {
@@ -136,16 +136,16 @@ class WebServer::Listener final : public Connection {
     }
 
   private:
-    // Only a few in each poll, so that a flood waits here and doesn't take all connections before any is served.
+    // Only a few in each frame, so that a flood waits here and doesn't take all connections before any is served.
     void AcceptNext() {
         constexpr int MaxAccepts = 16;
-        if (accepting || acceptedInPoll == MaxAccepts || !acceptor.is_open()) return;
+        if (accepting || acceptedInFrame == MaxAccepts || !acceptor.is_open()) return;
         accepting = true;
         acceptor.async_accept(
             [self = std::static_pointer_cast<Listener>(shared_from_this())](error_code error, tcp::socket socket) {
                 self->accepting = false;
                 if (error || !self->server) return;
-                ++self->acceptedInPoll;
+                ++self->acceptedInFrame;
                 if (self->server->slots.use_count() <= self->server->limits.connections) {
                     std::make_shared<Session>(self->server, std::move(socket))->Read();
                 }
@@ -163,7 +163,7 @@ class WebServer::Listener final : public Connection {
     Ref<WebServer> server;
     tcp::acceptor acceptor;
     bool accepting = false;
-    int acceptedInPoll = 0;
+    int acceptedInFrame = 0;
 };
 
 std::string HttpRequest::Query(std::string_view name) const {

@@ -75,7 +75,7 @@ class web::Channel : public Connection {
     }
 
     void Tick(RealSeconds now) override {
-        readsInPoll = 0;
+        readsInFrame = 0;
         if (std::exchange(isPaused, false)) ReadNext();
         if (state == State::Opening && now >= dialDue) TakeAddresses();
         if (state == State::Opening && now >= nextAddressDue) {
@@ -190,11 +190,12 @@ class web::Channel : public Connection {
         ReadNext();
     }
 
-    // A server reads only a few messages of each client at once, so that one who floods it doesn't hold up the others.
+    // A server reads only a few messages of each client per frame, so that one who floods it doesn't hold up the
+    // others.
     void ReadNext() {
         constexpr int MaxReads = 10;
         if (state == State::Ended) return;
-        isPaused = url.empty() && ++readsInPoll > MaxReads;
+        isPaused = url.empty() && ++readsInFrame > MaxReads;
         if (!isPaused) Read();
     }
 
@@ -232,7 +233,7 @@ class web::Channel : public Connection {
     bool encrypted = false;
     RealSeconds dialDue, nextAddressDue = Never, messageDue;
     bool holdsMessage = false, isPaused = false;
-    int readsInPoll = 0;
+    int readsInFrame = 0;
     bool writing = false;
     std::deque<Outgoing> queue;
     size_t queued = 0;
@@ -428,6 +429,10 @@ void web::Sockets::Poll() {
     context.restart();          // it stops whenever it runs out of work
     for (int steps = 0; steps < Most && context.poll_one(); ++steps) {
     }
+}
+
+void web::Sockets::Tick() {
+    Poll();
     std::vector<std::shared_ptr<Connection>> all;  // a copy, because the list changes meanwhile
     for (task::Link* link = connections.next; link != &connections; link = link->next) {
         all.push_back(static_cast<Connection*>(link)->shared_from_this());

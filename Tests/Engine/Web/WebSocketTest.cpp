@@ -102,6 +102,9 @@ TEST_F(WebSocketTest, AFloodDoesntHoldUpTheOthers) {
     bool isAnswered = false;
     one->received.Add([&](std::string_view) { isAnswered = true; });
     EXPECT_TRUE(StepUntil([&] { return flood > 0; }));
+    size_t before = flood;
+    loop.Step(RealSeconds(1));
+    EXPECT_LE(flood - before, 20u) << "a slow frame reads no more, or each would take longer than the last";
     one->Send("and I?");
     EXPECT_TRUE(StepUntil([&] { return isAnswered; }));
     EXPECT_LT(flood, Messages / 2);
