@@ -10,7 +10,7 @@
 namespace {
 
 constexpr size_t LongestText = 256, MostProperties = 16, MostListed = 1000;
-constexpr size_t LongestControl = 16 * 1024;  // Bytes of a control message; the largest is a request to join.
+constexpr size_t LongestControl = 2 * 1024;  // Bytes of a control message; the largest is a request to join.
 constexpr int MostPlayers = 16;
 constexpr double Burst = 5;
 constexpr RealSeconds ReturnTime{60};  // How long a session waits for its players when nobody is connected.
@@ -195,6 +195,7 @@ std::vector<SessionInfo> Relay::Visible(const Client& client) const {
 }
 
 void Relay::On(Client& client, const relay::List&) {
+    if (client.listening) return;  // It gets every change anyway.
     client.listening = true;
     client.list = relay::Write(relay::Sessions{Visible(client)});
     client.connection->Send(client.list);

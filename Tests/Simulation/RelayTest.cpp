@@ -252,6 +252,17 @@ TEST_F(RelayTest, ConnectionsWithoutATicketMakeRoomForPlayers) {
     EXPECT_TRUE(a.runner->Running() && b.runner->Running());
 }
 
+TEST_F(RelayTest, AnswersOnlyTheFirstRequestForTheList) {
+    auto [client, relayEnd] = MemoryConnection();
+    relay.Accept(std::move(relayEnd));
+    client->Send(relay::Write(relay::Hello{.ticket = Args("1").endpoint.ticket}));
+    for (int i = 0; i < 10; ++i) client->Send(relay::Write(relay::List{}));
+    Step();
+    std::string list, another;
+    EXPECT_TRUE(client->Receive(list) && list.starts_with("Sessions"));
+    EXPECT_FALSE(client->Receive(another));
+}
+
 TEST_F(RelayTest, DisconnectsSilentAndFloodingClients) {
     Peer a(Connections()), silent(Connections()), noisy(Connections());
     StartArgs args = Args("1");
