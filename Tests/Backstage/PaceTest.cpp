@@ -100,6 +100,16 @@ TEST_P(PaceTest, TapsThatHurryTheRelicShowNeitherCloseTheRelicUnseenNorBuyAnothe
     EXPECT_EQ(Count(ItemType::RelicKey), 9);
 }
 
+TEST_P(PaceTest, HurriedPlayerOpensOneRelicBoxAfterTheOther) {
+    player.SetItemCount(ItemType::RelicKey, 3);
+    player.Do(Lobby::MoveToFishPool);
+    world.Run(1.5);
+    SlowDown();
+    player.Tap("BoxShopView/keyButton");
+    player.TapSteadily(3, {"GiveRelicPopup/MoreBtn"},
+                       [] { return OutGameClient::Role().GetItemCount(ItemType::RelicKey) == 0; });
+}
+
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));
 
 }  // namespace

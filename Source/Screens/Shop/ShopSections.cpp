@@ -49,14 +49,22 @@ class BuyCheckPopup final : public Popup<BuyCheckParam> {
         buttonView.Refresh({.IsLock = lacks,
                             .IsNotEnough = lacks,
                             .ItemParam_1 = ItemParam::MakeParam(param.CostId, param.CostPrice),
-                            .OnClick = param.OnClickBuy});
+                            .OnClick = {this, &BuyCheckPopup::OnClickBuy}});
         topGoodsView.RefreshIf(IsGoldOrDiamond(param.CostId), {{param.CostId}});
+    }
+
+    void OnClickBuy() {
+        if (!Service<Pointer>().IsStray()) Data.OnClickBuy();
     }
 };
 REGISTER_SCREEN(BuyCheckPopup);
 
 Task<> ShopViewBase::OnClickProduct(int productId) {
-    if (Service<Pointer>().IsStray()) co_return;  // It was meant for the rewards of the last purchase.
+    // A stray tap was meant for the rewards of the last purchase.
+    if (!Service<Pointer>().IsStray()) co_await Buy(productId);
+}
+
+Task<> ShopViewBase::Buy(int productId) {
     const ShopProduct* product = ShopProduct::Get(productId);
     bool isSlot = OutGameClient::Role().HasDailyProduct(productId);
     co_await Controller::User::BeginDay();  // This may replace the slot that was tapped.
@@ -78,16 +86,12 @@ BuyCheckParam ShopViewBase::ConfirmationOf(const ShopProduct& product) {
                 product.ShopId == DailyShop ? role.GetDailyFixedReward(product.Id) : product.Reward_1.GetFixedReward(),
             .CostId = product.CostId,
             .CostPrice = product.IsDailyProduct() ? role.GetPrice(product.Id) : product.CostPrice,
-            .OnClickBuy = {this, &ShopViewBase::OnClickConfirm, product.Id}};
+            .OnClickBuy = {this, &ShopViewBase::Purchase, product.Id}};
 }
 
 void ShopViewBase::CloseStaleConfirmation() {
     if (buyCheckPopup && confirmedProduct && !Equal(buyCheckPopup->Data, ConfirmationOf(*confirmedProduct)))
         buyCheckPopup->Hide();
-}
-
-Task<> ShopViewBase::OnClickConfirm(int productId) {
-    if (!Service<Pointer>().IsStray()) co_await Purchase(productId);
 }
 
 // This outlasts the showing, because the player may leave the shop and return while a payment is on its way.
@@ -184,7 +188,7 @@ void BoxShopView::OnRefresh(const Param&) {
     specialBoxView.Refresh({.TableData = Entry(boxes, KeyBox),
                             .AdsTableData = Entry(boxes, VideoBox),
                             .IsKey = true,
-                            .OnClick = {this, &ShopViewBase::OnClickProduct}});
+                            .OnClick = {this, &BoxShopView::OnClickProduct}});
     relicReddot.Show(Reddot::CanRelicProduct());
 }
 

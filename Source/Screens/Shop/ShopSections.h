@@ -12,9 +12,10 @@ class BuyCheckPopup;
 
 class ShopViewBase : public View<> {
   public:
-    Task<> OnClickProduct(int productId);  // Buys the product. A price in gold or diamonds is confirmed first.
+    Task<> Buy(int productId);  // A price in gold or diamonds is confirmed first.
 
   protected:
+    Task<> OnClickProduct(int productId);
     ShopProductParam CardOf(const Table::ShopProduct* product) {
         return {product, {this, &ShopViewBase::OnClickProduct}};
     }
@@ -23,7 +24,6 @@ class ShopViewBase : public View<> {
 
   private:
     BuyCheckParam ConfirmationOf(const Table::ShopProduct& product);
-    Task<> OnClickConfirm(int productId);
     Task<> Purchase(int productId);
     Ref<BuyCheckPopup> buyCheckPopup;  // The last confirmation, which a successful purchase closes.
     const Table::ShopProduct* confirmedProduct = nullptr;

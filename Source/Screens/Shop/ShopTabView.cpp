@@ -22,7 +22,7 @@ void ShopTab::MoveToDiamond() { Call(&ShopTabView::MoveToDiamond); }
 void ShopTab::MoveToFishPool() { Call(&ShopTabView::MoveToFishPool); }
 
 void ShopTab::BuyRelicBox(int productId) {
-    if (auto* tab = CanvasRoot::Views().Find<ShopTabView>()) tab->boxShopView.OnClickProduct(productId).Detach();
+    if (auto* tab = CanvasRoot::Views().Find<ShopTabView>()) tab->boxShopView.Buy(productId).Detach();
 }
 
 void ShopTabView::OnRefresh(const Param&) {
