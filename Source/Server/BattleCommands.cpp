@@ -178,7 +178,13 @@ void CountQuests(Player& player, const BattleRecord& battle, const GDInGameResul
     add(EQuest::KillMonster, Saturate<int>(monsters - std::max(0, reported.remainingMonsterCount)));
 
     const GDPlayerContext* mine = StatisticsOf(std::to_string(player.role.id), reported);
-    if (!mine) return;
+    // The team mate helps towards a myth unit in the first battle, and in the second if the first brought none.
+    if (mine && mine->mythicalSpawnCount > 0)
+        player.role.statistics["special_confirm"] = 1;
+    else if (player.role.totalGameCount == 1)
+        player.role.statistics["special_mythical"] = 1;
+
+    if (!mine) return;  // The player hasn't seen the end.
     add(EQuest::SpawnUnit, mine->spawnCount);
     add(EQuest::SpawnEpicUnit, mine->epicSpawnCount);
     add(EQuest::SpawnLegendUnit, mine->legendSpawnCount);
@@ -188,12 +194,6 @@ void CountQuests(Player& player, const BattleRecord& battle, const GDInGameResul
     add(EQuest::UpgradeAttackDamage, mine->upgradeAttackDamageCount);
     add(EQuest::UpgradeAttackSpeed, mine->upgradeAttackSpeedCount);
     add(EQuest::UpgradeSpawnLevel, mine->upgradeSpawnLevel);
-
-    // The team mate helps towards a myth unit in the first battle, and in the second if the first brought none.
-    if (mine->mythicalSpawnCount > 0)
-        player.role.statistics["special_confirm"] = 1;
-    else if (player.role.totalGameCount == 1)
-        player.role.statistics["special_mythical"] = 1;
     CountForAvatars(player.role, *mine);
 }
 

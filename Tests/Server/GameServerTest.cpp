@@ -306,6 +306,7 @@ TEST_P(EveryEnd, PaysForTheWavesAlsoAfterARestart) {
         GetParam().leave(*this);
         EXPECT_EQ(player->role.totalGameCount, before.role.totalGameCount + 1);
         EXPECT_EQ(player->role.battleHistory.size(), before.role.battleHistory.size() + 1);
+        EXPECT_EQ(player->role.NeedsMythDemonstration(), isAlone) << "the first battle has brought no myth unit";
         EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), before.role.GetItemCount(ItemType::Stamina) - 5);
         EXPECT_EQ(player->role.GetItemCount(ItemType::Gold),
                   before.role.GetItemCount(ItemType::Gold) + (isAlone ? 10 : 20))
