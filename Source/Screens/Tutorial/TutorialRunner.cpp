@@ -56,15 +56,13 @@ void LeaveBattle() {
     if (ClientSession::IsRunning() && !GameErrorHandler::IsAsking()) InGameController::GoToLobby().Detach();
 }
 
-// The settings with the completion that the server hasn't confirmed. Another server may give the same role id to
-// somebody else, so the player's last room identifies the account.
-constexpr std::string_view UnsavedTutorial = "s_unsaved_tutorial", UnsavedRoom = "s_unsaved_tutorial_room";
+// The setting with the completion that the server hasn't confirmed.
+std::string UnsavedTutorial() { return OutGameClient::AccountKey("unsaved_tutorial"); }
 
 Task<> SendCompletion(ETutorial id) {
-    auto& settings = Service<Preferences>();
-    settings.SetText(UnsavedRoom, OutGameClient::Role().enteredRoomId);
-    settings.SetInt(UnsavedTutorial, static_cast<int>(id));
-    if (co_await Controller::User::CompleteTutorial(id)) settings.Delete(UnsavedTutorial);
+    const std::string unsaved = UnsavedTutorial();
+    Service<Preferences>().SetInt(unsaved, static_cast<int>(id));
+    if (co_await Controller::User::CompleteTutorial(id)) Service<Preferences>().Delete(unsaved);
 }
 
 Task<> SaveAndStartNext(const Table::Tutorial& row) {
@@ -223,10 +221,8 @@ Task<> TutorialRunner::SaveTutorial(ETutorial id) {
 }
 
 Task<> TutorialRunner::SaveMissed() {
-    const auto& settings = Service<Preferences>();
-    ETutorial missed{settings.GetInt(UnsavedTutorial)};
-    bool isOfPlayer = settings.GetText(UnsavedRoom) == OutGameClient::Role().enteredRoomId;
-    if (missed == ETutorial{} || !isOfPlayer || IsCompletedTutorial(missed)) co_return;
+    ETutorial missed{Service<Preferences>().GetInt(UnsavedTutorial())};
+    if (missed == ETutorial{} || IsCompletedTutorial(missed)) co_return;
     co_await LoginController::WaitForServer();
     // Until it is saved, the battle button would start an ordinary battle.
     co_await Blocker::Block(SaveTutorial(missed), false);
