@@ -13,6 +13,7 @@
 #include "Rpc/Sender.h"
 #include "Server/LocalServers.h"
 #include "ServerProcess.h"
+#include "Simulation/Relay.h"
 #include "Simulation/Runner.h"
 
 namespace {
@@ -100,7 +101,10 @@ Task<> HoldConnectionToRelay() {
 Task<> FloodRelay(std::string ticket, std::string message) {
     for (;;) {
         auto connection = OpenSocket({.host = "127.0.0.1", .port = Port + 10});
-        if (!ticket.empty()) connection->Send(relay::Write(relay::Hello{.ticket = ticket}));
+        if (!ticket.empty()) {
+            connection->Send(relay::Write(relay::Hello{.ticket = ticket}));
+            connection->Send(relay::Write(relay::Join{.maxPlayers = 16}));
+        }
         while (connection->Open()) {
             for (int i = 0; i < 5; ++i) connection->Send(message);
             co_await NextFrame();
@@ -110,10 +114,16 @@ Task<> FloodRelay(std::string ticket, std::string message) {
     }
 }
 
-Task<> ListBattles() {
+Task<> FloodRelayAsPlayer(std::string message) {
     auto sender = Make<Sender>();
     auto role = co_await LogIn(*sender, Publisher::NewSecret());
-    co_await FloodRelay(role->roomInfo.license, relay::Write(relay::List{}));
+    co_await FloodRelay(role->roomInfo.license, std::move(message));
+}
+
+Task<> SendCalls() {
+    std::string packet(4, '\0');
+    while (packet.size() < RelayLimits().message - 10) packet.append("\1\1\1\x7e\0", 5);  // With 126 empty arguments.
+    return FloodRelayAsPlayer(std::move(packet));
 }
 
 struct Attack {
@@ -133,7 +143,8 @@ const Attack Attacks[] = {
     {"the same by 30 accounts", 30, [] { return Flood(Role_Login{}); }},
     {"silent connections to the relay", 2500, HoldConnectionToRelay},
     {"large messages to the relay", 1, [] { return FloodRelay("", "Hello{\"a\":[" + std::string(200'000, '[')); }},
-    {"requests for the list of battles", 1, ListBattles},
+    {"requests for the list of battles", 1, [] { return FloodRelayAsPlayer(relay::Write(relay::List{})); }},
+    {"packets full of calls", 30, SendCalls},
 };
 
 // ---- the players ----------------------------------------------------------------------------------------------------

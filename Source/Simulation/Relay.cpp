@@ -81,8 +81,8 @@ void Relay::Accept(std::unique_ptr<Connection> connection) {
     auto client = std::make_unique<Client>();
     client->connection = std::move(connection);
     client->lastReceived = now;
-    client->bytes = limits.bytes * Burst;
-    client->messages = limits.messages * Burst;
+    client->bytes = limits.bytes;
+    client->messages = limits.messages;
     clients.push_back(std::move(client));
     if (clients.size() <= limits.clients) return;
     // Somebody without a ticket makes room: if nobody else, the newcomer.

@@ -17,11 +17,11 @@
 
 struct RelayLimits {
     size_t clients = 2000;
-    size_t message = 256 * 1024;     // Bytes.
+    size_t message = 32 * 1024;      // Bytes. The whole state of a busy battle has 17 KB.
     size_t queue = 4 * 1024 * 1024;  // Bytes queued for one client; a client further behind is disconnected.
     size_t deserted = 100;           // Sessions kept while nobody is connected; beyond that, the oldest ones end.
-    // Rate limits per second, with bursts of up to five seconds' worth.
-    double bytes = 256 * 1024;
+    // Rate limits per second. A connection begins with one second's worth, and can save up five.
+    double bytes = 128 * 1024;
     double messages = 500;
 };
 
