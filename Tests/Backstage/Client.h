@@ -106,7 +106,7 @@ struct Client {
     }
     static SystemPopup* Dialog() {
         auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<SystemPopup>() : nullptr;
-        if (!popup && CanvasRoot::IsValid()) popup = CanvasRoot::Popups().Find<SystemPopup>();
+        if (!(popup && popup->IsRunning()) && CanvasRoot::IsValid()) popup = CanvasRoot::Popups().Find<SystemPopup>();
         return popup && popup->IsRunning() ? popup : nullptr;
     }
 };
