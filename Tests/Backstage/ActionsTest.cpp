@@ -536,6 +536,27 @@ TEST_F(ActionsTest, MailboxFollowsClaimsAndReading) {
     EXPECT_FALSE(Act(Reddot::CanLobbyMenu));
 }
 
+TEST_F(ActionsTest, DeletedMailsLeaveTheListWithTheReply) {
+    auto deletable = [&] {
+        return player.Do([] {
+            return std::ranges::count_if(OutGameClient::Instance().MailList, [](const RMailUserMail& mail) {
+                return mail.category == MailCategory && mail.CanDeleteMail();
+            });
+        });
+    };
+    ASSERT_EQ(deletable(), 2);
+    int64_t one =
+        player.Do([] { return Find(OutGameClient::Instance().MailList, &RMailUserMail::title, "举报已受理")->id; });
+    player.SetFault({.delay = RealSeconds(0.25)});
+    auto deletion = player.Do([=] { return actions::Mail::DeleteById(one); });
+    world.Run(0.4);
+    EXPECT_TRUE(player.Sees("BlockerView/spinner"));
+    EXPECT_TRUE(Finish(std::move(deletion)));
+    EXPECT_EQ(deletable(), 1);
+    EXPECT_TRUE(Act(actions::Mail::DeleteAll, MailCategory));
+    EXPECT_EQ(deletable(), 0);
+}
+
 TEST_F(ActionsTest, SeenMarksAreSavedOnTheServer) {
     using enum SeenKind;
     player.EditRole([](GDRole& role) {

@@ -9,11 +9,13 @@ namespace Controller {
 
 static std::vector<RMailUserMail>& MailList() { return OutGameClient::Instance().MailList; }
 
-Task<bool> Mail::LoadMail() {
-    auto reply = co_await Request(Mail_List{}, OnRefusal::Nothing);
+static Task<bool> Replace(Task<std::optional<Mail_ListR>> list) {
+    auto reply = co_await std::move(list);
     if (reply) MailList() = std::move(reply->list);
     co_return reply.has_value();
 }
+
+Task<bool> Mail::LoadMail() { return Replace(Request(Mail_List{}, OnRefusal::Nothing)); }
 
 Task<bool> Mail::ChangeState(int64_t mailId) {
     auto reply = co_await Request(Mail_ChangeState{mailId, static_cast<int>(RMailState::read)}, OnRefusal::Nothing);
@@ -52,7 +54,14 @@ Task<bool> Mail::ReceiveAll(int category) {
     return ShowClaimed(RequestRewards(Mail_ClaimAllAttachment{category}, OnRefusal::Nothing));
 }
 
-Task<bool> Mail::DeleteById(int64_t mailId) { return Succeeds(Mail_DeleteById{mailId}, OnRefusal::Nothing); }
-Task<bool> Mail::DeleteAll(int category) { return Succeeds(Mail_DeleteUnreceived{category}, OnRefusal::Nothing); }
+Task<bool> Mail::DeleteById(int64_t mailId) {
+    if (!co_await BlockUntilAnswered(Succeeds(Mail_DeleteById{mailId}, OnRefusal::Nothing))) co_return false;
+    std::erase_if(MailList(), [=](const RMailUserMail& mail) { return mail.id == mailId; });
+    co_return true;
+}
+
+Task<bool> Mail::DeleteAll(int category) {
+    return Replace(BlockUntilAnswered(Request(Mail_DeleteUnreceived{category}, OnRefusal::Nothing)));
+}
 
 }  // namespace Controller

@@ -15,7 +15,6 @@ class Mail {
     static Task<bool> Receive(int64_t mailId);
     static Task<bool> ReceiveAll(int category);
 
-    // These don't change the list; call LoadMail() afterwards.
     static Task<bool> DeleteById(int64_t mailId);
     static Task<bool> DeleteAll(int category);
 };
