@@ -89,6 +89,15 @@ TEST_F(QuestTest, DailyQuestsEarnPointsThatOpenABox) {
     EXPECT_EQ(player.Sees("questButton/reddot"), player.Do(Reddot::CanAchievementQuest));
 }
 
+TEST_F(QuestTest, TapOnARewardDescribesIt) {
+    player.Tap("questButton");
+    player.Tap("DailyQuestItemView/rewardItemView");
+    player.WaitFor("ItemDescriptionPopup/~任务点数");
+    player.Tap("QuestPopup/成就");
+    player.Tap("AchievementQuestItemView/rewardItemView");
+    player.WaitFor("ItemDescriptionPopup/~招募卷轴");
+}
+
 TEST_F(QuestTest, InvitingCompletesTheShareQuest) {
     Prepare([](Player& stored) { stored.role.dailyQuest.questList = {{EQuest::Login, 1, true}}; });
     player.Tap("questButton");

@@ -11,11 +11,8 @@ static constexpr float Volume = 0.5f;
 
 void ClaimRow::Draw(const Content& content) {
     titleText.SetText(content.title);
-    bool isFrame = content.reward && content.reward->ItemType == ItemType::Frame;
-    frameItemView.RefreshIf(isFrame,
-                            {.TableData = isFrame ? Table::ProfileFrame::Get(content.reward->ItemId) : nullptr});
-    if (content.reward && !isFrame)
-        rewardItemView.Refresh(ItemViewParam::FromItemParam(ItemParam::ToItem(*content.reward)));
+    if (content.reward)
+        rewardItemView.Refresh(ItemResourceViewParam::FromFixedReward(*content.reward));
     else
         rewardItemView.Refresh(std::nullopt);
 

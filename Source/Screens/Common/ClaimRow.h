@@ -10,7 +10,6 @@
 
 #include "Data/Reward.h"
 #include "Screens/Common/ItemView.h"
-#include "Screens/Common/ProfileView.h"
 
 // The values are the sort keys: lists show the greatest first.
 enum class ClaimState { Done = -1, Open = 0, Ready = 1 };
@@ -51,8 +50,7 @@ class ClaimRow final : public Component, public Bindings {
 
   private:
     WIDGET(Label, titleText);
-    WIDGET(ItemView, rewardItemView);
-    WIDGET(HeadFrameItemView, frameItemView);  // Replaces it for an avatar frame.
+    WIDGET(ItemResourceView, rewardItemView);
     WIDGET(Gauge, countGauge);
     WIDGET(Label, currentCountText);
     WIDGET(Label, targetCountText);
