@@ -45,7 +45,7 @@ class BattleScreens {
     virtual void RefreshMissions() {}
     virtual void RefreshGlobalBuff(std::string_view /*property, or "all"*/) {}
     virtual void PlayFullPopulation() {}
-    virtual void PlayNotEnouphPoint(EPointType) {}  // SpecialPoint means a gamble.
+    virtual void PlayNotEnouphPoint(EPointType) {}
     virtual void PlayPlusPointEffect(float /*point*/) {}
     virtual void PlayPlusCoinEffect(float /*special points*/) {}
     virtual void ShowPerformanceTip(bool) {}

@@ -272,6 +272,32 @@ TEST_F(BattlePageTest, DoubleTapOnAGamblePaysOnce) {
     }
 }
 
+TEST_F(BattlePageTest, DoubleTapOnAUnitsButtonActsOnce) {
+    player.AddSpecialPoint(50);
+    auto doubleTap = [&](int unitId, std::string_view button) {
+        screens.Select(player.GetPlayerUnits(unitId).at(0)->GetBoardCell());
+        match.Run(1);
+        for (int tap = 0; tap < 2; ++tap) {
+            Service<Pointer>().Click(Part(Selection(), button));
+            match.Run(0.2f);
+        }
+        match.Run(1);
+    };
+    for (auto [unitId, button] : {std::pair(1005, "sellButton1"), {4003, "sellButton2"}}) {
+        for (int i = 0; i < 3; ++i) match.Summon(unitId);
+        doubleTap(unitId, button);
+        EXPECT_EQ(player.GetCount(unitId), 2);
+    }
+    auto& dentist = dynamic_cast<PlayerUnit_5003&>(match.Summon(5003));
+    doubleTap(5003, "specialButton");
+    EXPECT_EQ(dentist.AbilityLevel, 1);
+
+    player.PaySpecialPoint(player.SpecialPoint);
+    Tap(Selection(), "specialButton");
+    EXPECT_EQ(dentist.AbilityLevel, 1);
+    EXPECT_TRUE(Tween::AnyPlaying(Part(Bar(), "specialPointText"))) << "the counter tells why";
+}
+
 TEST_F(BattlePageTest, GambleCompletesWhenItsPopupCloses) {
     match.Run(8);  // Gambling starts with the first wave.
     player.AddSpecialPoint(5);

@@ -276,6 +276,12 @@ bool InGameBottomView::ShowGain(ValueTextView& counter, EPointType type, float c
     return true;
 }
 
+void InGameBottomView::PlayNotEnouphPoint(EPointType type) {
+    if (type == EPointType::Point) return pointText.NotEnouphEffect();
+    specialPointText.NotEnouphEffect();
+    GamblingPopup().PlayNotEnouphPoint();  // It may cover the bar.
+}
+
 Task<> InGameBottomView::PlayPlusResAndNotice(InGameResourceType type, float amount, bool isTutorial) {
     std::string key;
     if (type == InGameResourceType::Point && PlayPlusPointEffect(amount)) key = "system_notice_add_point";

@@ -65,7 +65,7 @@ class InGameBottomView final : public View<InGameBottomParam> {
     void ShowPerformanceTip(bool show);
 
     void PlayFullPopulation() { populationText.NotEnouphEffect(); }
-    void PlayNotEnouphPoint() { pointText.NotEnouphEffect(); }
+    void PlayNotEnouphPoint(EPointType type);
     // Floats a gain up from its counter. Returns false if the battle isn't set up yet.
     bool PlayPlusPointEffect(float point) { return ShowGain(pointText, EPointType::Point, point); }
     bool PlayPlusCoinEffect(float point) { return ShowGain(specialPointText, EPointType::SpecialPoint, point); }

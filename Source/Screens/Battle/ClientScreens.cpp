@@ -65,11 +65,7 @@ void ClientScreens::ShowPerformanceTip(bool show) {
 }
 
 void ClientScreens::PlayNotEnouphPoint(EPointType type) {
-    if (!page) return;
-    if (type == EPointType::Point)
-        page->inGameBottomView.PlayNotEnouphPoint();
-    else
-        page->inGameBottomView.GamblingPopup().PlayNotEnouphPoint();
+    if (page) page->inGameBottomView.PlayNotEnouphPoint(type);
 }
 
 Vec2 ClientScreens::SpawnTrallPosition() const {

@@ -147,9 +147,10 @@ void InteractionView::OnClickUpgradeButton() {
     if (Data.BoardCell) Data.OnUpgrade(*Data.BoardCell);
 }
 
-void InteractionView::OnClickSellButton() {
+Task<> InteractionView::OnClickSellButton() {
     if (Data.BoardCell) Data.OnSell(*Data.BoardCell);
     HideIfEmpty();
+    co_return;
 }
 
 void InteractionView::OnClickHuntButton() {
@@ -158,8 +159,15 @@ void InteractionView::OnClickHuntButton() {
     InGameController::Instance()->GetMyBoard()->RefreshMyBoard();
 }
 
-void InteractionView::OnClickSpecialButton() {
-    if (auto* special = dynamic_cast<ISpecialSkill*>(Data.Unit())) special->SpecialSkill();
+Task<> InteractionView::OnClickSpecialButton() {
+    if (auto* special = dynamic_cast<ISpecialSkill*>(Data.Unit())) {
+        const ISpecialSkill::Panel price = special->RefreshSkillView();
+        const NetPlayer& player = *PlayerContainer::LocalPlayer();
+        float balance = price.currency == EPointType::Point ? player.Point : player.SpecialPoint;
+        if (balance < static_cast<float>(price.cost)) Screens().PlayNotEnouphPoint(price.currency);
+        special->SpecialSkill();
+    }
     if (auto* information = Views().Find<InGameUnitInformationView>()) information->Redraw();
     Redraw();
+    co_return;
 }

@@ -43,9 +43,10 @@ class InteractionView final : public View<InteractionParam> {
     void Follow();
     void HideIfEmpty();
     void OnClickUpgradeButton();
-    void OnClickSellButton();
     void OnClickHuntButton();
-    void OnClickSpecialButton();
+    // These can't be undone, so they are tasks, for which a double tap counts once.
+    Task<> OnClickSellButton();
+    Task<> OnClickSpecialButton();
 
     std::vector<Ref<SortingGroup>> selectedUnits;
 };
