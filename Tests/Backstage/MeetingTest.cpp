@@ -194,6 +194,23 @@ TEST(FriendRoomTest, TellsTheGuestThatItHasClosed) {
         [] { return Toast::LastToastText() == LocalizationManager::GetText("popup_matching_room_tips_2"); });
 }
 
+// The guest couldn't return to the battle, and types its code instead.
+TEST(FriendRoomTest, CantBeJoinedOnceItsBattleRuns) {
+    MeetingWorld meeting;
+    TestPlayer &host = meeting.Add(), &guest = meeting.Add();
+    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
+    host.WaitUntil([] { return GameSession::Current()->Runner().Running(); });
+    std::string code = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
+    guest.WaitForBattle();
+    guest.Restart();
+    guest.SetFault({.cut = true}, fmt::format(":{}", meeting.world.RelayPort()));
+    guest.WaitForLobby();
+    guest.SetFault({});
+    Task<ShutdownReason> joins = guest.Do([&] { return MatchingHelper::JoinCoOp(code, 1); });
+    guest.WaitUntil([&] { return joins.Finished(); }, 2);
+}
+
 // The guest loses the connection while both load the battle, and rejoins it before the host learns of that and leaves.
 class StalledHostTest : public testing::TestWithParam<double>, public MeetingWorld {};
 
