@@ -273,6 +273,15 @@ TEST_F(BattleScreensTest, UsesEveryScreenOfAHardBattle) {
     Finish();
 }
 
+TEST_F(BattleScreensTest, LoadingPageHidesThatTheBattlefieldDisappears) {
+    player.Tap("MainTabView/customButton");
+    player.WaitForBattle();
+    player.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    player.Tap("GameResultPopup/返回营地");
+    player.WaitUntil([] { return !InGameController::Instance(); });
+    EXPECT_TRUE(player.Sees("LoadingPage"));
+}
+
 TEST_F(BattleScreensTest, MenuSwitchesEffectsAtOnce) {
     Enter();
     auto shows = [&] {

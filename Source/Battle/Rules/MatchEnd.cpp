@@ -16,6 +16,7 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/Loading.h"
 #include "Framework/Ui/ViewCanvas.h"
 #include "Framework/VisiblePoolMgr.h"
 #include "OutGame/BattleEntry.h"
@@ -196,6 +197,7 @@ Task<> InGameController::GoToLobby() {
     bool firstVisit =
         !GameSession::Current() || ClientSession::IsTutorial() || Controller::InGame::skipTutorialOnInvite();
     if (firstVisit) co_await Service<BattleEntry>().preloadLobby();
+    if (!Loading::IsShow()) Loading::Show<LoadingPage>();  // The battlefield disappears with the session.
     co_await GameSession::TryShutdown();
     if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) co_return;  // Other code has changed the scene.
     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
