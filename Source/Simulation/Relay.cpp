@@ -81,7 +81,7 @@ void Relay::Accept(std::unique_ptr<Connection> connection) {
     auto client = std::make_unique<Client>();
     client->connection = std::move(connection);
     client->lastReceived = now;
-    client->bytes = limits.bytes;
+    client->bytes = static_cast<double>(limits.message);
     client->messages = limits.messages;
     clients.push_back(std::move(client));
     if (clients.size() <= limits.clients) return;
