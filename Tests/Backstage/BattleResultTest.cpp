@@ -592,7 +592,8 @@ TEST_P(PartnerHasLeft, ResultSurvivesAnOutage) {
     ExpectRecord(player, 1, Wave);
 }
 
-// The other device closes the battle, and is paid for the waves that the server knows.
+// The other device returns to the end of the battle if the relay still has it. Otherwise it closes the battle, and is
+// paid for the waves that the server knows.
 TEST_P(PartnerHasLeft, VictoryCountsAlthoughAnotherDeviceWasUsedSince) {
     player.Do([] { WaveController::Instance()->StartWave(LastWave - 1); });
     world.Run(1);
@@ -602,8 +603,8 @@ TEST_P(PartnerHasLeft, VictoryCountsAlthoughAnotherDeviceWasUsedSince) {
     world.Run(UntilTheRelayCloses);
     {
         TestPlayer phone(world, {.name = "phone", .account = "first", .waitsForLobby = false});
-        ExpectRewardsInLobby(phone);
-        ExpectRecord(phone, 1, LastWave - 1);
+        GetParam() ? ExpectRewardsInLobby(phone) : phone.WaitFor("GameResultPopup");
+        ExpectRecord(phone, 1, GetParam() ? LastWave - 1 : LastWave);
     }
     Reconnect(player);
     player.Restart();
