@@ -106,8 +106,9 @@ TEST_P(PaceTest, HurriedPlayerOpensOneRelicBoxAfterTheOther) {
     world.Run(1.5);
     SlowDown();
     player.Tap("BoxShopView/keyButton");
-    player.TapSteadily(3, {"GiveRelicPopup/MoreBtn"},
-                       [] { return OutGameClient::Role().GetItemCount(ItemType::RelicKey) == 0; });
+    int taps = player.TapSteadily(3, {"GiveRelicPopup/MoreBtn", "RelicOpenPopup/shade"},
+                                  [] { return OutGameClient::Role().GetItemCount(ItemType::RelicKey) == 0; });
+    EXPECT_LE(taps, 10);
 }
 
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));

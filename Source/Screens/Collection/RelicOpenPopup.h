@@ -10,7 +10,7 @@ namespace Table {
 struct Box;
 }
 
-// The layout's "Show" state is the show: its events direct the two models, and the popup hides when it ends.
+// The layout's "Show" state is the show: its events direct the two models, and it ends with them or at a tap.
 class RelicOpenPopup final : public Popup<RelicOpenParam> {
     WIDGET(Skeleton, grandPa);
     WIDGET(Skeleton, fishBox);
