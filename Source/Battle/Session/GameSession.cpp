@@ -144,9 +144,9 @@ Task<ShutdownReason> GameSession::Start() {
     args.session = config.sessionName;
     auto reason = co_await runner->Start(args);
     if (reason != ShutdownReason::Ok) co_return reason;
-    // Only a running battle can be returned to, also alone. A friend's room can be joined until then.
-    const bool isUnderWay = runner->Session().locked, hasFriendLeft = config.isJoin && runner->Players().size() < 2;
-    if (isReconnect ? !isUnderWay : isUnderWay || hasFriendLeft) co_return ShutdownReason::GameNotFound;
+    // A friend's room can be joined until its battle begins. After that, its players can return, also alone.
+    const bool hasBegun = runner->Session().locked, hasFriendLeft = config.isJoin && runner->Players().size() < 2;
+    if (isReconnect ? !hasBegun : hasBegun || hasFriendLeft) co_return ShutdownReason::GameNotFound;
 
     OnGlobalJoinSession()(runner->Session());
     if (config.isCreate && runner->Host()) BattleReports::SetRoomName(runner->Session().name);
