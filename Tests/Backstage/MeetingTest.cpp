@@ -211,6 +211,25 @@ TEST(FriendRoomTest, CantBeJoinedOnceItsBattleRuns) {
     guest.WaitUntil([&] { return joins.Finished(); }, 2);
 }
 
+TEST(FriendRoomTest, IsNotFoundWhileItsPlayersSeeTheResult) {
+    MeetingWorld meeting;
+    TestPlayer &host = meeting.Add(), &guest = meeting.Add(), &late = meeting.Add();
+    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
+    host.WaitUntil([] { return GameSession::Current()->Runner().Running(); });
+    std::string code = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
+    host.WaitForBattle();
+    host.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    host.WaitFor("GameResultPopup");
+
+    late.Tap("createBtn");
+    late.Tap("joinBtn");
+    late.Type("joinInput", code.substr(1));
+    late.Tap("MatchingPopup/joinBtnRoot");
+    late.WaitFor("ToastView/找不到这个房间");
+    EXPECT_FALSE(late.Sees("SystemPopup"));
+}
+
 // The guest loses the connection while both load the battle, and rejoins it before the host learns of that and leaves.
 class StalledHostTest : public testing::TestWithParam<double>, public MeetingWorld {};
 

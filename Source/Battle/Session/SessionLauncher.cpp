@@ -33,6 +33,7 @@ void EnterBattleScene(bool isReconnect) {
 
 std::string_view RefusalText(ShutdownReason reason) {  // Empty when the reason is an error.
     switch (reason) {
+        case ShutdownReason::GameClosed:
         case ShutdownReason::GameNotFound: return "找不到游戏.";
         case ShutdownReason::MaxUsers: return "房间最数已满.";
         case ShutdownReason::GameFull: return "游戏人数已满.";
@@ -211,6 +212,7 @@ void MatchingHelper::HandleCoOpResult(ShutdownReason reason, EType type) {
         case ShutdownReason::Ok: return;
         case ShutdownReason::MaxUsers: return ShowText("toast_matching_max_ccu_reached");
         case ShutdownReason::GameFull: return ShowText("popup_matching_room_tips_1");
+        case ShutdownReason::GameClosed:
         case ShutdownReason::GameNotFound:
             ShowText(SessionLauncher::CancelFlag() ? "popup_matching_room_tips_2" : "toast_matching_not_found_game");
             break;
