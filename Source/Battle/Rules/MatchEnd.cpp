@@ -197,7 +197,8 @@ Task<> InGameController::GoToLobby() {
     bool firstVisit =
         !GameSession::Current() || ClientSession::IsTutorial() || Controller::InGame::skipTutorialOnInvite();
     if (firstVisit) co_await Service<BattleEntry>().preloadLobby();
-    if (!Loading::IsShow()) Loading::Show<LoadingPage>();  // The battlefield disappears with the session.
+    // The battlefield disappears with the session.
+    if (Screens().Watched() && !Loading::IsShow()) Loading::Show<LoadingPage>();
     co_await GameSession::TryShutdown();
     if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) co_return;  // Other code has changed the scene.
     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
