@@ -3,6 +3,8 @@
 //     server-attack build/release/Tools/server [SECONDS [WORD]]      only attacks whose name contains WORD
 #include <fmt/format.h>
 
+#include <deque>
+
 #include "Data/TableInfo.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Files.h"
@@ -149,12 +151,35 @@ const Attack Attacks[] = {
 
 // ---- the players ----------------------------------------------------------------------------------------------------
 
+// Measures how long the relay takes to answer a player's pings, which wait behind the battle's packets.
+class TimedConnection final : public Connection {
+  public:
+    TimedConnection(std::unique_ptr<Connection> connection, double& longest)
+        : connection(std::move(connection)), longest(longest) {}
+    void Send(std::string_view message) override {
+        if (message.starts_with("Ping")) pings.push_back(WallSeconds());
+        connection->Send(message);
+    }
+    bool Receive(std::string& message) override {
+        if (!pings.empty()) longest = std::max(longest, WallSeconds() - pings.front());
+        bool received = connection->Receive(message);
+        if (received && message.starts_with("Ping")) pings.pop_front();
+        return received;
+    }
+    bool Open() const override { return connection->Open(); }
+
+  private:
+    std::unique_ptr<Connection> connection;
+    double& longest;
+    std::deque<double> pings;  // When those without an answer were sent.
+};
+
 struct Guest : ObjectProvider, RunnerEvents {
     std::string secret = Publisher::NewSecret();
     Own<Sender> sender;
     Own<Runner> battle;
     double askedAt = 0;  // 0 while this player isn't waiting for an answer.
-    double longest = 0;  // Seconds for one answer.
+    double longest = 0;  // Seconds for one answer, of the game server or the relay.
     int answers = 0, lost = 0;
     bool isPlaying = false, hasEnded = false;
 
@@ -178,7 +203,9 @@ struct Guest : ObjectProvider, RunnerEvents {
         auto role = co_await LogIn(*sender, secret);
         if (!role) co_return;
         const GDRoomInfo& relay = role->roomInfo;
-        battle = Make<Runner>(*this, *this, OpenSocket);
+        battle = Make<Runner>(*this, *this, [this](const Endpoint& relay) {
+            return std::make_unique<TimedConnection>(OpenSocket(relay), longest);
+        });
         co_await battle->Start(
             {.mode = SessionMode::Shared,
              .endpoint = {.ticket = relay.license, .host = relay.nameServer, .port = static_cast<uint16_t>(relay.port)},

@@ -17,7 +17,7 @@
 
 struct RelayLimits {
     size_t clients = 2000;
-    size_t message = 32 * 1024;      // Bytes. The whole state of a busy battle has 17 KB.
+    size_t message = 32 * 1024;      // Bytes. Clients send up to 14 KB, when a battle is full of monsters.
     size_t queue = 4 * 1024 * 1024;  // Bytes queued for one client; a client further behind is disconnected.
     size_t deserted = 100;           // Sessions kept while nobody is connected; beyond that, the oldest ones end.
     // Rate limits per second. A connection begins with little, and can save up five seconds' worth.
