@@ -343,7 +343,8 @@ RelayServer::RelayServer(std::string key, uint16_t port, RelayLimits limits)
           port, "127.0.0.1",
           WebServerLimits{
               .connections = static_cast<int>(limits.clients) + 100,  // Clients over the limit still get a reason.
-              .socket = {.message = limits.message, .queue = limits.queue},
+              // A player's packets of half a second, so that battles go on while other work makes the frames slow.
+              .socket = {.message = limits.message, .queue = limits.queue, .reads = TicksPerSecond / 2},
           })),
       pump(Loop().On(Phase::Early, [this] { relay.Pump(Loop().RealDelta()); })) {
     server->OnSocket("/simulation", [this](Own<WebSocket> socket, const HttpRequest&) {

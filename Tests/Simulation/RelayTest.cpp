@@ -252,6 +252,22 @@ TEST_F(RelayTest, ConnectionsWithoutATicketMakeRoomForPlayers) {
     EXPECT_TRUE(a.runner->Running() && b.runner->Running());
 }
 
+TEST_F(RelayTest, SlowFramesDontDelayBattles) {
+    server.emplace(std::string(Key));
+    Peer a(Connections()), b(Connections());
+    Enter(a, Args("1"));
+    Enter(b, Args("2"));
+    Counter& counter = a.Spawn();
+    Step();
+    for (int frame = 0; frame < 30; ++frame) {  // Of the server. The players' frames take a tick each.
+        for (int tick = 0; tick < 20; ++tick) {
+            for (Peer* peer : peers) peer->runner->Pump(RealSeconds(1.0 / TicksPerSecond));
+        }
+        loop.Step(RealSeconds(20.0 / TicksPerSecond));
+    }
+    EXPECT_LT(counter.Ticks - b.Find(counter.Root().Id())->Ticks, 2 * TicksPerSecond);
+}
+
 TEST_F(RelayTest, AnswersOnlyTheFirstRequestForTheList) {
     auto [client, relayEnd] = MemoryConnection();
     relay.Accept(std::move(relayEnd));

@@ -193,9 +193,8 @@ class web::Channel : public Connection {
     // A server reads only a few messages of each client per frame, so that one who floods it doesn't hold up the
     // others.
     void ReadNext() {
-        constexpr int MaxReads = 10;
         if (state == State::Ended) return;
-        isPaused = url.empty() && ++readsInFrame > MaxReads;
+        isPaused = url.empty() && ++readsInFrame > limits.reads;
         if (!isPaused) Read();
     }
 

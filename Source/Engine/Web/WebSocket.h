@@ -17,6 +17,7 @@ struct WebSocketLimits {
     size_t message = 4 * 1024 * 1024;  // maximum size of an incoming message
     size_t queue = 16 * 1024 * 1024;   // maximum bytes queued for sending; more fails the connection
     RealSeconds handshake{10};         // timeout for opening and for closing
+    int reads = 10;                    // messages that a server reads of each client per frame
 };
 
 namespace web {
