@@ -204,7 +204,7 @@ struct InGame_FinishR {
     bool isBoost = false;
     int64_t bonusRatioIndex = 0;  // Index into GameConfig::BonusRatioValues.
 };
-struct InGame_Finish {  // A repeat gets the first one's reply.
+struct InGame_Finish {  // A repeat gets the same reply.
     using Reply = InGame_FinishR;
     int wave = 0;
     bool isClear = false, isMasterClient = false;
