@@ -26,9 +26,15 @@ struct MeetingWorld {
         world.Run(0.5);  // The popup starts nothing during its show animation.
         return player;
     }
+    static bool IsInRoom() { return GameSession::Current() && GameSession::Current()->Runner().Running(); }
     static void Search(TestPlayer& player) {
         player.Tap("quickStartBtn");
-        player.WaitUntil([] { return GameSession::Current() && GameSession::Current()->Runner().Running(); });
+        player.WaitUntil(IsInRoom);
+    }
+    static std::string OpenRoom(TestPlayer& host) {  // Returns the code that a friend types.
+        host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
+        host.WaitUntil(IsInRoom);
+        return host.Do([] { return GameSession::Current()->Runner().Session().name; });
     }
     static size_t PlayersWith(TestPlayer& player) {
         return player.Do([] { return GameSession::Current() ? GameSession::Current()->Runner().Players().size() : 0; });
@@ -102,13 +108,10 @@ TEST_P(DepartureTest, LeavesTheOtherSearching) {
 
 TEST_P(DepartureTest, LeavesAFriendRoomOpen) {
     TestPlayer &host = Add(), &leaver = Add(), &third = Add();
-    auto isIn = [] { return GameSession::Current() && GameSession::Current()->Runner().Running(); };
-    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
-    host.WaitUntil(isIn);
-    std::string code = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    std::string code = OpenRoom(host);
     auto join = [&](TestPlayer& guest) {
         guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
-        guest.WaitUntil(isIn);
+        guest.WaitUntil(IsInRoom);
     };
     join(leaver);
     GetParam().leave(leaver);
@@ -184,9 +187,7 @@ INSTANTIATE_TEST_SUITE_P(, LastMomentTest, testing::Bool(),
 TEST(FriendRoomTest, TellsTheGuestThatItHasClosed) {
     MeetingWorld meeting;
     TestPlayer &host = meeting.Add(), &guest = meeting.Add();
-    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
-    host.WaitUntil([] { return GameSession::Current()->Runner().Running(); });
-    std::string code = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    std::string code = MeetingWorld::OpenRoom(host);
     guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
     host.WaitUntil([&] { return meeting.PlayersWith(host) == 2; });
     host.Do(MatchingHelper::Cancel);
@@ -198,9 +199,7 @@ TEST(FriendRoomTest, TellsTheGuestThatItHasClosed) {
 TEST(FriendRoomTest, CantBeJoinedOnceItsBattleRuns) {
     MeetingWorld meeting;
     TestPlayer &host = meeting.Add(), &guest = meeting.Add();
-    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
-    host.WaitUntil([] { return GameSession::Current()->Runner().Running(); });
-    std::string code = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    std::string code = MeetingWorld::OpenRoom(host);
     guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
     guest.WaitForBattle();
     guest.Restart();
@@ -214,9 +213,7 @@ TEST(FriendRoomTest, CantBeJoinedOnceItsBattleRuns) {
 TEST(FriendRoomTest, IsNotFoundWhileItsPlayersSeeTheResult) {
     MeetingWorld meeting;
     TestPlayer &host = meeting.Add(), &guest = meeting.Add(), &late = meeting.Add();
-    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
-    host.WaitUntil([] { return GameSession::Current()->Runner().Running(); });
-    std::string code = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    std::string code = MeetingWorld::OpenRoom(host);
     guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
     host.WaitForBattle();
     host.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
