@@ -17,12 +17,12 @@ constexpr std::pair<std::string_view, std::string_view> BuiltIn[] = {
     {"loading_description1", "加载中…"},
     {"popup_system_title", "通知"},
     {"tips_confirm", "确定"},
-    {"popup_system_network_error_title", "网络错误"},
-    {"popup_system_network_server_error_intro", "目前网络不太稳定，<br>将返回开始画面。"},
+    {"popup_system_network_error_title", "网路错误"},
+    {"popup_system_network_server_error_intro", "目前网络状态不稳定，<br>将返回主画面。"},
     {"button_ok", "确认"},
-    {"force_update_title", "新版本"},
-    {"force_update_content", "有新版本了！更新后就能继续守护。"},
-    {"button_clear_cache_ok", "缓存已清空！"},
+    {"force_update_title", "新版本提示"},
+    {"force_update_content", "检测到有新版本, 请跳转到应用商店下载"},
+    {"button_clear_cache_ok", "清除缓存成功!"},
 };
 
 // Formats one parameter of a daily luck buff; nullopt if the description does not show it.

@@ -5,6 +5,7 @@
 #include "Framework/TimeHelper.h"
 #include "Framework/TryHelper.h"
 #include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
 #include "OutGame/Controller/User.h"
 #include "OutGame/EventLogger.h"
@@ -20,9 +21,10 @@ namespace {
 
 // All waits use real time, because game time is paused after a match.
 constexpr RealSeconds AuthUserLimit(10);
-constexpr RealSeconds ReplyLimit(10);  // For the requests of the previous session.
-constexpr RealSeconds ReLoginTime(2);  // The delay before each silent attempt.
-constexpr int ConnectTries = 30;       // One second apart.
+constexpr RealSeconds ReplyLimit(10);        // For the requests of the previous session.
+constexpr RealSeconds ReLoginTime(2);        // The delay before each silent attempt.
+constexpr int ConnectTries = 30;             // One second apart.
+constexpr int ReLoginTries = 2'147'483'646;  // Then the player is asked. That takes more than a century.
 
 struct Session {
     std::string info;                   // The publisher's credential. It is secret and reusable for later logins.
@@ -168,6 +170,10 @@ Task<bool> Join(bool anew) {
 
 Task<> TryUntilLoggedIn() {
     for (int tries = 1;; ++tries) {
+        if (tries > ReLoginTries) {
+            co_await SystemPopup::OkWait("popup_close_offline_title", "popup_close_offline");
+            tries = 1;
+        }
         Log::Info("_tryReLogin: {}", tries);
         co_await Delay(ReLoginTime);
         try {
@@ -196,10 +202,10 @@ void OnClose(const CloseReason& reason) {
     };
     constexpr Known known[] = {
         {"kick", "popup_close_kicked_title", "popup_close_kicked"},
-        {"other login", "popup_close_duplicated_title", "popup_system_login_duplicated"},
-        {"redirect", "popup_close_duplicated_title", "popup_system_login_duplicated"},
-        {"stopped", "popup_close_stopped_title", "popup_system_server_mainternence"},
-        {"服务器正在停机维护中", "popup_system_title", ""},
+        {"other login", "popup_close_duplicated_title", "popup_close_duplicated"},
+        {"redirect", "popup_close_duplicated_title", "popup_close_duplicated"},
+        {"stopped", "popup_close_stopped_title", "popup_close_stopped"},
+        {"服务器正在停机维护中", "popup_close_maintenance_title", ""},
         {"session busy", "popup_close_busy_title", "popup_close_busy"},
     };
     Log::Info("Socket OnClose: {}", reason.error);

@@ -230,7 +230,7 @@ TEST_F(PurchaseTest, CancelledPaymentIsNeverReportedAsPaid) {
         Log::Listen([&](LogLevel, const std::string& line) { reports += line.contains("Business pay_success"); });
     Script(Payment, DesktopAnswer::Cancel);
     EXPECT_FALSE(Act(actions::Shop::BuyProduct, MoreDiamonds));
-    EXPECT_EQ(Toasted(), "没有完成支付");
+    EXPECT_EQ(Toasted(), "购买失败");
     EXPECT_FALSE(player.Do(Blocker::IsShow));
 
     Script(Payment, DesktopAnswer::Ok);

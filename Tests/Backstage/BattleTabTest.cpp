@@ -428,9 +428,9 @@ TEST_F(BattleTabTest, DifficultyChangesBehindTheCurtain) {
     player.Tap("difficultyRoot");
     player.Tap("ChangeModePopup/合作模式");
     player.Tap("CooperationModePopup/普通");
-    ExpectToast(player, "你已经在这个难度了");
+    ExpectToast(player, "目前正在游玩的难度");
     player.Tap("CooperationModePopup/地狱");
-    ExpectToast(player, "正在准备中，敬请期待！");
+    ExpectToast(player, "预计即将进行更新");
     player.SetFault({.delay = RealSeconds(1.5)});
     player.Tap("CooperationModePopup/困难");
     player.WaitFor("BlockerView/spinner", 2);

@@ -472,7 +472,7 @@ TEST_F(ProfileTest, RenamesForFreeOnceAndThenForDiamonds) {
     EXPECT_EQ(player.Do([] { return Service<Device>().Clipboard(); }), std::to_string(player.Role().id));
     player.Tap("ProfilePopup/renameButton");
     for (auto [name, refusal] : {std::pair<std::string, std::string>("", "请输入名字"),
-                                 {player.Role().userInfo.name, "新名字和现在的一样"},
+                                 {player.Role().userInfo.name, "请输入新的昵称"},
                                  {"<b>", "名字只能用文字和数字"}}) {
         player.Type("nickNameInput", name);
         player.Tap("paidButton");
@@ -488,7 +488,7 @@ TEST_F(ProfileTest, RenamesForFreeOnceAndThenForDiamonds) {
     player.Tap("ProfilePopup/renameButton");
     player.Type("nickNameInput", "团团");
     player.Tap("paidButton");
-    WaitForToast(player, "钻石不足");
+    WaitForToast(player, "钻石数量不足");
     player.SetItemCount(ItemType::Diamond, 130);
     player.ChooseName(" 团团 ");
     EXPECT_EQ(player.Role().userInfo.name, "团团");

@@ -126,7 +126,7 @@ TEST_F(OffersTest, DailyLuckIsDrawnOnceAndCountsInABattle) {
     player.WaitFor("dailyLuckButton/timeText");
 
     player.Tap("dailyLuckButton");
-    player.WaitFor("DailyLuckPopup/~银币+40");
+    player.WaitFor("DailyLuckPopup/~硬币+40");
     EXPECT_FALSE(player.Sees("adButton"));
     player.Tap("btnConfirm");
 

@@ -137,7 +137,7 @@ TEST_F(PaymentTest, PlayerMayTakeTheirTimeInThePaymentScreen) {
     TapDiamonds();
     WaitForNotice();
     player.Tap("PublisherSheet/cancelButton");
-    player.WaitFor("ToastView/没有完成支付");
+    player.WaitFor("ToastView/购买失败");
 
     TapDiamonds();
     WaitForNotice();
@@ -155,7 +155,7 @@ TEST_F(PaymentTest, CancelledPaymentLeavesTheEarlierOneUnconfirmed) {
     for (size_t attempts : {2, 3}) {
         TapDiamonds();
         player.Tap("SystemPopup/yesButton");
-        player.WaitFor("ToastView/没有完成支付");
+        player.WaitFor("ToastView/购买失败");
         player.WaitUntilGone("ToastView");
         EXPECT_EQ(orders.size(), attempts);
     }

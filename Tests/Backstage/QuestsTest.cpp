@@ -354,7 +354,7 @@ struct SettingTest : LobbyScreenTest {};
 TEST_F(SettingTest, ConsentIsAskedUntilGivenAndSwitchesSurviveARestart) {
     player.Do([] { Settings<DesktopSdkSettings>().showsSheets = true; });
     OpenFromMenu("设置");
-    player.Tap("PrivacyAggreePopup/《用户协议》");
+    player.Tap("PrivacyAggreePopup/用户协议");
     player.WaitFor("PublisherSheet/用户协议");
     player.Tap("PublisherSheet/关闭");
     player.Tap("PricyPopup/okButton");

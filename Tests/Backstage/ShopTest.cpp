@@ -192,7 +192,7 @@ TEST_F(ShopTest, CashUnlocksTheNextStepAndTheFirstPurchaseBonus) {
     const int scrolls = Count(ItemType::Scroll);
     player.Tap("PackageShopView/12元");
     player.Tap("PublisherSheet/cancelButton");
-    player.WaitFor("ToastView/没有完成支付");
+    player.WaitFor("ToastView/购买失败");
     EXPECT_EQ(Count(ItemType::Scroll), scrolls);
 
     world.Run(0.3);  // Until then, the button takes a tap for the second half of a double tap.
@@ -262,7 +262,7 @@ TEST_F(ShopTest, PaymentReportedAsFailedIsDeliveredWhenItArrives) {
     });
     const int diamonds = Count(ItemType::Diamond);
     Pay();
-    player.WaitFor("ToastView/没有完成支付");
+    player.WaitFor("ToastView/购买失败");
     world.OnServer([&](GameServer& server) { ASSERT_TRUE(server.Paid(order)); });
     player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 240);

@@ -75,8 +75,8 @@ struct SocialTest : testing::Test {
 
 TEST_F(SocialTest, RankingShowsBothDifficultiesAndTheirDetails) {
     OpenRanking();
-    player.WaitFor("meHaveRank/守到42波");
-    EXPECT_EQ(player.Text("RankTopOne/waveText"), "守到80波");
+    player.WaitFor("meHaveRank/通关42波");
+    EXPECT_EQ(player.Text("RankTopOne/waveText"), "通关80波");
     ExpectGoodLooks("rank");
 
     std::string rank = player.Text("meHaveRank/rankText");
@@ -91,7 +91,7 @@ TEST_F(SocialTest, RankingShowsBothDifficultiesAndTheirDetails) {
     player.Tap("RankDetailPopup/close");
 
     player.Tap("RankPage/地狱");
-    ExpectToast("正在准备中，敬请期待！");
+    ExpectToast("预计即将进行更新");
     EXPECT_TRUE(player.Sees("meHaveRank"));
     player.Tap("rankList/第27波");  // The last row.
     player.Tap("RankDetailPopup/close");
@@ -176,7 +176,7 @@ TEST_F(SocialTest, ShareQuestsAreClaimedUntilTheRedDotGoesOut) {
     WaitForInput();
     ExpectGoodLooks("share");
     player.Tap("ShareToNewItemView#1/claimButton");
-    ExpectToast("奖励已领取");
+    ExpectToast("奖励领取成功");
     EXPECT_TRUE(player.Sees("gameBenefitButton/reddot"));
     player.Tap("ShareToNewItemView#2/claimButton");
     WaitForInput();
@@ -234,7 +234,7 @@ TEST_F(SocialTest, OnlyASuccessfulDailyShareIsReported) {
     EXPECT_FALSE(share(DesktopAnswer::Fail));
     EXPECT_EQ(player.Do(Toast::LastToastText), "");
     EXPECT_TRUE(share(DesktopAnswer::Ok));
-    ExpectToast("分享成功！");
+    ExpectToast("分享成功.");
 }
 
 TEST_F(SocialTest, BenefitsAreClaimedAndTheDailyOnesReturnTheNextDay) {
@@ -292,7 +292,7 @@ TEST_F(SocialTest, LiveTasksAreClaimedAndSortedAndTheCheckInTurnsWeekly) {
     open();
     ExpectGoodLooks("live");
     claim("GameLiveWeeklyItem");
-    EXPECT_TRUE(player.Sees("新人报到") && player.Sees("已领取 1/1 次"));
+    EXPECT_TRUE(player.Sees("新人报到") && player.Sees("本周已领取1/1次"));
 
     player.Tap("GameLivePopup/直播任务");
     ExpectGoodLooks("live-tasks");

@@ -45,7 +45,7 @@
 namespace {
 
 constexpr const char* PlayerName = "somebody";
-constexpr const char* NetworkError = "目前网络不太稳定，<br>将返回开始画面。";
+constexpr const char* NetworkError = "目前网络状态不稳定，<br>将返回主画面。";
 
 struct StartTest : testing::Test {
     TempFolder data;
@@ -254,11 +254,11 @@ TEST_F(StartTest, StopsWhenAnUpdateIsRequired) {
     device.browser = [&](const std::string& address) { opened = address; };
     Settings<DesktopSdkSettings>().switches["forceUpdate"] = 1;
     Start();
-    EXPECT_EQ(NextDialog(), "有新版本了！更新后就能继续守护。") << log;
+    EXPECT_EQ(NextDialog(), "检测到有新版本, 请跳转到应用商店下载") << log;
     EXPECT_EQ(Logged("Intro OnProgress"), 0);
     Confirm();
     EXPECT_EQ(opened, "https://tumblewarden.example/download");
-    EXPECT_EQ(NextDialog(), "有新版本了！更新后就能继续守护。") << log;
+    EXPECT_EQ(NextDialog(), "检测到有新版本, 请跳转到应用商店下载") << log;
 }
 
 TEST_F(StartTest, ContinuesWhenPublisherInitFails) {
@@ -279,7 +279,7 @@ TEST_F(StartTest, OffersToClearTheCacheWhenTheStartTakesAMinute) {
     Service<Pointer>().Click(button);
     Pass(0.5);
     auto labels = PersistantCanvas::Instance()->node.GetAllBelow<Label>();
-    EXPECT_TRUE(std::ranges::any_of(labels, [](const Label* label) { return label->Text() == "缓存已清空！"; }));
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const Label* label) { return label->Text() == "清除缓存成功!"; }));
     EXPECT_TRUE(ReachesLobby()) << log;
 }
 
@@ -347,15 +347,15 @@ const StartFailure StartFailures[] = {
      [](StartTest& test) { test.device.interfaces = [] { return std::vector<NetworkInterface>(); }; },
      [](StartTest& test) { test.device.interfaces = Device::ReadInterfaces; }},
     {"BrokenTable",
-     {"连不上服务器，请稍后再试。", NetworkError},
+     {"连接服务器失败", NetworkError},
      [](StartTest& test) { test.data.Write("Content/CacheBin/Item.bytes", "nonsense"); },
      [](StartTest& test) { std::filesystem::remove(test.data.path / "Content/CacheBin/Item.bytes"); }},
     {"PublisherRefuses",
-     {"连不上服务器，请稍后再试。", NetworkError},
+     {"连接服务器失败", NetworkError},
      [](StartTest&) { Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Fail}; },
      [](StartTest&) { Settings<DesktopSdkSettings>().answers.clear(); }},
     {"ServerRefuses",
-     {"连不上服务器，请稍后再试。", NetworkError},
+     {"连接服务器失败", NetworkError},
      [](StartTest& test) { test.forgedLogins = 20; },
      [](StartTest&) {}},
     {"UnknownVersion",
@@ -505,11 +505,11 @@ TEST_P(ServerCloseTest, ShowsTheReasonAndQuits) {
 }
 
 const ServerClose ServerCloses[] = {
-    {"Kick", "kick, server stopped", "掉线了", "你已经离线，请重新登录。"},
-    {"Redirect", "redirect", "账号在别处登录", "你的账号在另一台设备上登录了。"},
-    {"Maintenance", "server stopped", "游戏维护", "服务器正在维护，请稍后再来。"},
-    {"AnnouncedMaintenance", "服务器正在停机维护中，六点再来", "通知", "服务器正在停机维护中，六点再来"},
-    {"Full", "session busy", "游戏拥挤", "守护者太多啦，请稍后再来。"},
+    {"Kick", "kick, server stopped", "掉线", "已离线，请重新登录！！！"},
+    {"Redirect", "redirect", "账号重复登录", "您的账号在其他地方重复登录，点击退出！！！"},
+    {"Maintenance", "server stopped", "游戏维护", "游戏维护中，点击退出！！！"},
+    {"AnnouncedMaintenance", "服务器正在停机维护中，六点再来", "提示", "服务器正在停机维护中，六点再来"},
+    {"Full", "session busy", "游戏拥挤", "当前登陆人数过多，服务器拥挤，请稍后再试！！！"},
 };
 INSTANTIATE_TEST_SUITE_P(All, ServerCloseTest, testing::ValuesIn(ServerCloses),
                          [](const auto& one) { return one.param.name; });
@@ -520,7 +520,7 @@ TEST_F(StartTest, ReportsADuplicateLogin) {
     auto elsewhere = Make<Sender>();
     elsewhere->options.url = Server().Url();
     elsewhere->Connect({.token = Server().Admit(*Server().Look(Role())).roleToken}).Detach();
-    EXPECT_EQ(NextDialog(), "你的账号在另一台设备上登录了。");
+    EXPECT_EQ(NextDialog(), "您的账号在其他地方重复登录，点击退出！！！");
     Pass(10);
     EXPECT_EQ(Logged("step: Game.Login"), 1) << "the two devices must not keep kicking each other";
     Confirm();
@@ -611,7 +611,7 @@ TEST_F(StartTest, ShowsEveryErrorInTurn) {
     EXPECT_EQ(NextDialog(), NetworkError);
     Confirm();
     Pass(10);
-    ASSERT_EQ(NextDialog(), "你的账号在另一台设备上登录了。");
+    ASSERT_EQ(NextDialog(), "您的账号在其他地方重复登录，点击退出！！！");
     EXPECT_EQ(Logged("step: Game.Login"), 1) << "a login would kick the other device";
     Confirm();
     EXPECT_TRUE(loop.Quitting());
@@ -699,7 +699,7 @@ TEST_F(StartTest, HandlesABackgroundCloseOnResume) {
     EXPECT_FALSE(Dialog());
     Service<Stage>().AppFocus(true);  // A desktop sends the focus before the resume.
     Service<Stage>().AppPause(false);
-    EXPECT_EQ(NextDialog(), "你已经离线，请重新登录。");
+    EXPECT_EQ(NextDialog(), "已离线，请重新登录！！！");
 }
 
 TEST_F(StartTest, ContinuesAfterTheComputerWasAsleep) {

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr const char* InUseElsewhere = "SystemPopup/你的账号在另一台设备上登录了。";
+constexpr const char* InUseElsewhere = "SystemPopup/您的账号在其他地方重复登录，点击退出！！！";
 
 struct Devices {
     TestWorld world{Accounts::Fresh};

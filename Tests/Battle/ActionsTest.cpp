@@ -159,7 +159,7 @@ TEST_F(ActionsTest, ASaleTakesTheUnitAndPaysByItsGrade) {
         const char* message;
     };
     int unlucky = SeedFor(1, [](float roll) { return roll > 90; });
-    for (const Case& sale : {Case{Imp, unlucky, 4, 0, "银币"}, Case{2001, unlucky, 0, 1, "幸运石"},
+    for (const Case& sale : {Case{Imp, unlucky, 4, 0, "硬币"}, Case{2001, unlucky, 0, 1, "幸运石"},
                              Case{3002, unlucky, 0, 2, "幸运石"}, Case{Whirl, unlucky, 0, 4, "幸运石"}}) {
         float coins = player.Point, stones = player.SpecialPoint;
         int sold = player.SellCount;

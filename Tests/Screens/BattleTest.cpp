@@ -430,7 +430,7 @@ TEST_F(BattlePageTest, ChallengeStartsOnlyOnce) {
     EXPECT_TRUE(player.HasChallengeBoss());
     match.Run(0.4f);
     Tap(Page().challengeButton.node);
-    EXPECT_EQ(Toast::LastToastText(), "挑战已经开始了");
+    EXPECT_EQ(Toast::LastToastText(), "挑战已开启.");
     match.Run(2);
     EXPECT_FALSE(detail.IsShow() || Page().challengeButton.IsShow());
 }

@@ -31,8 +31,8 @@ TEST(CurtainTest, ClosesForATaskAndOpensEvenIfItFails) {
         EXPECT_FALSE(ran);
         for (int i = 0; i < 4; ++i) step(0.5), texts.push_back(text.Text());
         if (changesMode)
-            EXPECT_EQ(texts, (std::vector<std::string>{"正在前往困难之路", "正在前往困难之路.", "正在前往困难之路..",
-                                                       "正在前往困难之路..."}));
+            EXPECT_EQ(texts, (std::vector<std::string>{"正在准备困难模式场景", "正在准备困难模式场景.",
+                                                       "正在准备困难模式场景..", "正在准备困难模式场景..."}));
         step(2.5);
         EXPECT_TRUE(ran);
         EXPECT_TRUE(playing.Succeeded());

@@ -72,7 +72,7 @@ Task<std::optional<Vemmel::PayOption>> CreateOrder(int productId) {
     if (!reply) co_return std::nullopt;
     const KivDocument* order = reply->orderInfo.AsDocument();
     if (order) co_return Vemmel::PayOption{order->GetString("orderId"), order->GetInt("money")};
-    ShowError(LocalizationManager::GetText("shop_order_invalid"));
+    ShowError(LocalizationManager::GetText(reply->orderInfo.IsNull() ? "shop_order_missing" : "shop_order_invalid"));
     co_return std::nullopt;
 }
 

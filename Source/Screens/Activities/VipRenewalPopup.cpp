@@ -57,7 +57,7 @@ class VipRenewalPopup final : public Popup<VipRenewalParam> {
 
     Task<> OnClickBuy() {
         const ShopProduct* product = Product();
-        if (!product) co_return Toast::Show(LocalizationManager::GetText("errorcode_SHOP_NOT_EXISTS_DBDATA"));
+        if (!product) co_return Toast::Show(LocalizationManager::GetText("shop_product_missing"));
         if (!co_await Controller::Shop::BuyProduct(product->Id)) co_return;
         if (Product() == product) Hide();  // After a slow payment it may be showing the other subscription.
     }

@@ -33,7 +33,7 @@ class CooperationModePopup final : public Popup<CooperationModeParam> {
 
     Task<> HandleItemClick(int index) {
         if (index == CurrentIndex()) co_return Controller::ShowError(LocalizationManager::GetText("mode_same"));
-        if (index == HellIndex) co_return Controller::ShowError(LocalizationManager::GetText("toast_comming_soon"));
+        if (index == HellIndex) co_return Controller::ShowError(LocalizationManager::GetText("mode_coming_update"));
         Hide();
         co_await Controller::User::ChangeWaveGroup(index + 1);
     }
@@ -48,7 +48,7 @@ class ChangeModePopup final : public Popup<ChangeModeParam> {
     OPERATION(HandleBattleClick);
 
     void OnRefresh(const Param&) override { difficultText.SetText(DifficultyTitle()); }
-    void HandleBattleClick() { Controller::ShowError(LocalizationManager::GetText("toast_comming_soon")); }
+    void HandleBattleClick() { Controller::ShowError(LocalizationManager::GetText("mode_coming_update")); }
 
     void HandleCooperationClick() {
         Open(CooperationModeParam{}).Detach();
@@ -85,7 +85,7 @@ class ModeSelectPopup final : public Popup<ModeSelectParam> {
     }
 
     void OnClickTab(int index) {
-        if (index == HellIndex) return Controller::ShowError(LocalizationManager::GetText("toast_comming_soon"));
+        if (index == HellIndex) return Controller::ShowError(LocalizationManager::GetText("mode_coming_update"));
         Edit([index](Param& param) { param.CurrentModeIndex = index; });
     }
 

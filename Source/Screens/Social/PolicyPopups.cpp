@@ -33,7 +33,7 @@ class PricyPopup final : public Popup<PricyParam> {
     Task<> LoadWX(PolicyType type) {
         ShowUI(true);
         ChangeTitle(type);
-        contentText.Say("loading_description1");
+        contentText.Say("policy_loading");
         try {
             auto texts = co_await Platform::GetProtocolText();
             if (!texts) throw std::runtime_error("没有收到内容");

@@ -151,7 +151,7 @@ class NickNamePopup final : public Popup<NickNameParam> {
     // The server checks the length and the characters.
     Task<> OnClick() {
         std::string name(Trim(nickNameInput.Text()));
-        if (OutGameClient::Diamond() < Cost()) co_return ShowToast("errorcode_CURRENCY_NEED_DIAMOND");
+        if (OutGameClient::Diamond() < Cost()) co_return ShowToast("popup_nickname_toast_diamond");
         if (name.empty()) co_return ShowToast("popup_nickname_toast_empty");
         if (name == OutGameClient::Role().userInfo.name) co_return ShowToast("popup_nickname_toast_same");
         Token asked = showing.Token();

@@ -186,11 +186,11 @@ class RankPage final : public Page<RankParam> {
     void HandleModeChange(int targetIndex) {
         if (targetIndex == currentModeIndex) return;
         if (targetIndex >= std::ssize(RankingTypes))
-            return Controller::ShowError(LocalizationManager::GetText("toast_comming_soon"));
+            return Controller::ShowError(LocalizationManager::GetText("mode_coming_update"));
         currentModeIndex = targetIndex;
         Redraw();
     }
-    void HandleWXTabClick() { Controller::ShowError(LocalizationManager::GetText("toast_comming_soon")); }
+    void HandleWXTabClick() { Controller::ShowError(LocalizationManager::GetText("mode_coming_update")); }
 
     void HandleRankTipClick() { ShowTip(!rankTipBubble.ActiveSelf()); }
     void ShowTip(bool shown) {
