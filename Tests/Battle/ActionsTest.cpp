@@ -177,6 +177,21 @@ TEST_F(ActionsTest, ASaleTakesTheUnitAndPaysByItsGrade) {
     EXPECT_EQ(player.GetCount(), 1) << "but the helpers that they call can";
 }
 
+TEST_F(ActionsTest, AFailedSaleTakesTheUnitForNothing) {
+    const_cast<Table::UnitSell*>(Table::UnitSell::Get(EUnitGradeType::Rare))->Percentage = 50;
+    const int seed = SeedFor(1, [](float roll) { return roll > 50 && roll < 90; });
+    const float stones = player.SpecialPoint;
+    boards.Rpc_Sell(player.UserId, Summon(2001), seed);
+    EXPECT_TRUE(screens.Contains("悄悄"));
+    EXPECT_EQ(player.GetCount(), 0);
+    EXPECT_EQ(player.SellCount, 1);
+    EXPECT_EQ(player.SpecialPoint, stones);
+
+    const_cast<PlayerRelicStatus&>(player.Relic()).PlusSellPercentage = 40;
+    boards.Rpc_Sell(player.UserId, Summon(2001), seed);
+    EXPECT_EQ(player.SpecialPoint, stones + 1);
+}
+
 TEST_F(ActionsTest, FormerlyFullCellIsRefilledFromAnother) {
     int full = Summon(Imp, 3), other = Summon(Imp);
     ASSERT_NE(full, other);

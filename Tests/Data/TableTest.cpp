@@ -179,7 +179,7 @@ TEST(Table, ColumnCountsMatchTheFileFormat) {
         "PlayerUnitAbility 22, Profile 8, ProfileFrame 6, Recruit 5, Relic 14, RelicConfig 2v, ReviewConfig 1v, "
         "RewardMonsterConfig 9v, Schedule 5, ShareQuest 4, Shop 4, ShopConfig 26v, ShopProduct 31, ShopSubscribe 7, "
         "ShopTrigger 17, Skill 39, Skill_5010_Ability 6, Skill_5012_Ability 9, SocialQuest 6, StaminaConfig 3v, "
-        "Text 6, Tutorial 10, TutorialConfig 1v, TutorialStep 4, UnitConfig 12v, UnitSell 3, UnitSkin 17, "
+        "Text 6, Tutorial 10, TutorialConfig 1v, TutorialStep 4, UnitConfig 12v, UnitSell 4, UnitSkin 17, "
         "UserConfig 7v, UserLevel 6, Wave 19, WaveClearReward 3, WaveGroup 13, WavePass 5, WavePassConfig 6v, "
         "WaveReward 5, WaveRewardItem 3, WaveRoad 5, ");
 }

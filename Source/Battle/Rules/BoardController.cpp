@@ -36,11 +36,11 @@ void ShowLoss(BoardCellObject& cell, int before) {
 
 // Pays for a sold unit: coins for a common one, with a relic's chance of an extra special point; otherwise special
 // points.
-void Pay(NetPlayer& player, const Table::UnitSell& sale, int seed, const BoardCellObject& cell) {
+void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const BoardCellObject& cell) {
     bool coins = sale.Grade == EUnitGradeType::Common;
     int amount = BoardController::SalePrice(player, sale);
     float chance = coins ? player.Relic().PlusSellBonusPercentage : 0;
-    int bonus = chance > 0 && Well512(UnitSpawnHelper::Offset(seed, 1)).NextPercentage() <= chance;
+    int bonus = chance > 0 && random.NextPercentage() <= chance;
     if (coins) player.AddPoint(static_cast<float>(amount));
     player.AddSpecialPoint(static_cast<float>(coins ? bonus : amount));
     if (!player.IsLocalPlayer()) return;
@@ -123,7 +123,11 @@ void BoardController::Sell(const Caller& caller, std::string userId, int cellInd
     int before = cell->GetCount();
     UnitSpawnHelper::DespawnPlayer(*unit);
 
-    Pay(*player, *sale, seed, *cell);
+    Well512 random(UnitSpawnHelper::Offset(seed, 1));
+    if (random.NextPercentage() <= sale->Percentage + player->Relic().PlusSellPercentage)
+        Pay(*player, *sale, random, *cell);
+    else if (player->IsLocalPlayer())
+        InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
     ++player->SellCount;
     Mission::CheckMission(EMissionCheckType::Sell);
     if (!player->IsLocalPlayer()) return;

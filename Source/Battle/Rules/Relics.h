@@ -16,8 +16,9 @@ struct PlayerRelicStatus {  // Computed when the player is spawned. A factor is 
     float SpPaybackPercentage;
     float PlusSpawnRarePercentage, PlusSpecialSpawnEpicPercentage, PlusSpecialSpawnLegendPercentage;
     float GamblingFailedSelectPointChance;  // The chance that a lost gamble is refunded.
-    // No relic sets these yet: the chance of a consolation unit, and a mission reward factor.
-    float PlusGamblingFailedBonus = 0, PlusMissionRewardPercentage = 1;
+    // No relic sets these yet: the chance of a consolation unit, a bonus to the chance that a sale pays, and a mission
+    // reward factor.
+    float PlusGamblingFailedBonus = 0, PlusSellPercentage = 0, PlusMissionRewardPercentage = 1;
     float PlusStartPoint, PlusRoundPoint, PlusKillPoint, PlusSellBonusPercentage, PlusInterestPercentage;
     float PlusPointDamagePercentage, PlusCriticalGivePointPercentage;
     float Plus10RoundSpecialPoint, PlusMissionClearSpecialPoint;  // A player's special points add up the fractions.

@@ -120,6 +120,7 @@ struct UnitSell {
     int GivePoint = 0;
     // A common unit sells for points, others for special points; 0 pays a fifth of a summon.
     int GiveSpecialPoint = 0;
+    float Percentage = 0;  // The chance that a sale pays anything.
 };
 
 struct MythicalUnit {
