@@ -3,6 +3,7 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Engine/Preferences.h"
 #include "Engine/Web/Faults.h"
@@ -38,6 +39,20 @@ TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
     second.WaitForBattle();
     EXPECT_FALSE(second.Sees("SystemPopup"));
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
+}
+
+// The game server has ended the session of a device that slept, and a new login is under way.
+TEST_F(RejoinTest, PhoneThatSleptRejoinsAtOnce) {
+    first.Do([] {  // Holds out alone.
+        for (int i = 0; i < 6; ++i) UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 4003).Detach();
+    });
+    second.CloseLid();
+    world.Run(70);
+    second.OpenLid();
+    second.Tap("SystemPopup/okButton");
+    second.WaitForBattle();
+    second.Tap("GamePage/InGameSpawnButtonView");
+    first.WaitUntil([] { return PlayerContainer::OtherPlayer()->GetCount() == 1; });
 }
 
 TEST_F(RejoinTest, LonePlayerReturnsToTheirBattle) {

@@ -16,6 +16,7 @@
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
+#include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 
 namespace {
@@ -149,6 +150,7 @@ Task<> SessionLauncher::WaitExpendMatching(GDSessionConfig config, Token found) 
 Task<> SessionLauncher::ShowReconnect() {
     co_await SystemPopup::OkWait("popup_system_network_error_reconnect");
     try {
+        co_await Blocker::Block(LoginController::IsPingOk(5), false);  // After a sleep, a new login is under way.
         if (co_await Blocker::Block(Controller::InGame::Reconnect(), false)) co_return;
     } catch (const std::exception& error) {
         Log::Error("{}", error.what());
