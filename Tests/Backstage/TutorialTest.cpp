@@ -226,6 +226,30 @@ TEST(MythChangeTest, MayHaveBegunBeforeItIsTaught) {
     });
 }
 
+TEST(GamblingLessonTest, LeavesThePanelOpenWhileThereIsRoom) {
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    beginner.BePassive();
+    player.WaitUntil(OutGameClient::IsLoggedIn);
+    player.OnServer([](Player& stored) { stored.role.tutorialList = {TutorialStep_5}; });
+    player.Restart();
+    auto gambles = [] {
+        return PlayerContainer::LocalPlayer() ? PlayerContainer::LocalPlayer()->TotalGambleCount() : 0;
+    };
+    driver.PlayUntil([&] { return gambles() == 3; });
+    player.Tap("GamblingSpawnPopup/close");
+    for (int i = 0; i < 3; ++i) player.Tap("InGameSpawnButtonView");  // These can be merged.
+    player.Tap("gamblingButton");
+    for (int wish = 0; wish < 4; ++wish) {
+        player.Tap("GamblingSpawnPopup/GamblingSpawnSlotView");
+        world.Run(6);
+        EXPECT_TRUE(player.Sees("GamblingSpawnPopup"));
+        EXPECT_TRUE(player.Do(IsFree));
+    }
+    player.Tap("GamblingSpawnPopup/close");
+    driver.PlayUntil([&] { return driver.answered.back().contains("upgradeButton"); }, 10);
+}
+
 TEST(UnluckyGamblerTest, LosesAtMostTwentyTimesInARow) {
     PlayAndAct(TutorialStep_5_1, IsFree, [] {
         int losses = 0, most = 0;

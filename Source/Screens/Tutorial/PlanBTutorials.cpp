@@ -228,7 +228,8 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
             auto next = std::ranges::find(wheels, false, &Wheel::isUsed);
             bool isLearning = next != wheels.end();
             Ref<PlayerUnit> unit = MergeableUnit();
-            if (unit && (isLearning ? Player().IsFull() : IsIdle(3))) {
+            bool isGambling = isLearning || Bottom().GamblingPopup().IsShow();
+            if (unit && (isGambling ? Player().IsFull() : IsIdle(3))) {
                 co_await GuideMerge(unit);
             } else if (isLearning) {
                 co_await WatchPlayLotto(next->grade);
