@@ -2,6 +2,7 @@
 // that they mean counts, and none that they don't.
 #include <gtest/gtest.h>
 
+#include "Data/RecruitRoll.h"
 #include "Data/Tables/All.h"
 #include "Framework/Ui/View.h"
 #include "OutGame/OutGameClient.h"
@@ -109,6 +110,38 @@ TEST_P(PaceTest, HurriedPlayerOpensOneRelicBoxAfterTheOther) {
     int taps = player.TapSteadily(3, {"GiveRelicPopup/MoreBtn", "RelicOpenPopup/shade"},
                                   [] { return OutGameClient::Role().GetItemCount(ItemType::RelicKey) == 0; });
     EXPECT_LE(taps, 10);
+}
+
+TEST_P(PaceTest, TapsForTheNextFreeDayDontBuyAnotherRecruit) {
+    player.SetItemCount(ItemType::Scroll, 1000);
+    player.OnServer([](Player& stored) {
+        int32_t seed = 1;
+        while (RollRecruit(seed, 1).size() != 2) ++seed;
+        stored.server.newSeed = [=] { return seed; };
+    });
+    player.Tap("RecruitWidgetView");
+    player.Tap("RecruitGivePage/recruitButton");
+    SlowDown();
+    int after = 0;  // In frames of 25 ms, since the last day.
+    player.TapSteadily(3, {"RecruitGivePage/freeButton"},
+                       [&] { return (after += after > 0 || player.Sees("RecruitGivePage/hideButton")) > 100; });
+    EXPECT_EQ(Count(ItemType::Scroll), 990);
+}
+
+TEST_P(PaceTest, TapsThatCloseARewardDontPayForNewGoodsBehindIt) {
+    player.Tap("LobbyTabMenuView/商店");
+    player.Tap("dailyFreeProductView");
+    SlowDown();
+    player.WaitFor("RewardResultPopup");
+    const int diamonds = Count(ItemType::Diamond);
+    Vec2 finger =
+        player.Do([] { return Vec2(CanvasRoot::Instance()->node.FindBelow("costResetButton")->WorldCenter()); });
+    for (int tap = 0; tap < 8; ++tap) {
+        player.TapAt(finger);
+        world.Run(0.25);
+    }
+    EXPECT_FALSE(player.Sees("RewardResultPopup"));
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds);
 }
 
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));

@@ -168,6 +168,7 @@ void DailyShopView::OnRefresh(const Param&) {
 }
 
 Task<> DailyShopView::OnClickReset(bool isAds) {
+    if (Service<Pointer>().IsStray()) co_return;
     // The server would refuse only after the player has watched the video.
     if (isAds && ResetsLeft(isAds) <= 0) co_return Controller::ShowError(EErrorCode::NOT_ENOUGH_ADS_COUNT);
     if (co_await showing.During(Controller::Shop::BuyDailyReset(isAds))) Redraw();
