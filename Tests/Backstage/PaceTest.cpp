@@ -36,6 +36,25 @@ TEST_P(PaceTest, TenQuestsAreClaimedByTenTaps) {
     EXPECT_LE(taps, 11);
 }
 
+TEST_P(PaceTest, LastStepsOfTenAchievementsAreClaimedByTenTaps) {
+    player.EditRole([](GDRole& role) {
+        role.achievementQuest = {};
+        for (const auto& quest : Table::AchievementQuest::Items()) {
+            int last = quest.GetMaxStep();
+            if (role.achievementQuest.questList.size() < 10)
+                role.achievementQuest.questList.push_back({quest.Id, last, quest.GetNeedCount(last)});
+        }
+    });
+    player.Tap("questButton");
+    player.Tap("QuestPopup/成就");
+    SlowDown();
+    int taps = player.TapSteadily(3, {"AchievementQuestItemView/claimButton"}, [] {
+        const GDAchievementQuest& achievements = OutGameClient::Role().achievementQuest;
+        return std::ranges::all_of(achievements.questList, [&](auto& quest) { return achievements.IsEnd(quest.id); });
+    });
+    EXPECT_LE(taps, 11);
+}
+
 TEST_P(PaceTest, TenUpgradesTakeElevenTaps) {
     static constexpr int Squirrel = 1001;
     player.EditRole([](GDRole& role) {

@@ -164,6 +164,7 @@ TEST_F(QuestTest, AchievementsAreClaimedOneByOneOrAllAtOnce) {
 
     int diamonds = Count(ItemType::Diamond), gold = Count(ItemType::Gold);
     player.Tap("AchievementQuestItemView/claimButton");  // The last step, so the row moves to the end.
+    player.WaitFor("AchievementQuestItemView/tick");
     player.WaitFor("AchievementQuestItemView/done");
     player.WaitUntilGone("AchievementQuestItemView/done");
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 100);

@@ -321,7 +321,12 @@ class AchievementQuestItemView final : public View<AchievementQuestItemParam> {
 
     void Celebrate() {
         for (FixedReward reward : std::exchange(granted, {})) FlyHome(reward).Detach();
-        StateOf(*Data.TableData) == ClaimState::Done ? row.PlayCompleted() : row.PlayCheck();
+        row.PlayCheck();
+        if (StateOf(*Data.TableData) != ClaimState::Done) return;
+        showing.Start([this]() -> Task<> {
+            co_await Delay(ClaimRow::StampTime * 0.5);  // Half of the time until the redraw brings the next claim.
+            row.PlayCompleted();
+        });
     }
 
     static Task<> FlyHome(FixedReward reward) {
