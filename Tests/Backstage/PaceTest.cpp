@@ -24,14 +24,15 @@ struct PaceTest : testing::TestWithParam<double> {
 
 TEST_P(PaceTest, TenQuestsAreClaimedByTenTaps) {
     player.EditRole([](GDRole& role) {
-        role.dailyQuest = {};
+        role.dailyQuest = {.lastResetTime = role.dailyQuest.lastResetTime};  // Without it, the server renews the list.
         for (const auto& quest : Table::DailyQuest::Items())
             if (role.dailyQuest.questList.size() < 10) role.dailyQuest.questList.push_back({quest.Id, quest.NeedCount});
     });
     player.Tap("questButton");
     SlowDown();
     int taps = player.TapSteadily(3, {"DailyQuestItemView/claimButton"}, [] {
-        return std::ranges::all_of(OutGameClient::Role().dailyQuest.questList, &GDDailyQuestItem::isRewarded);
+        return std::ranges::count(OutGameClient::Role().dailyQuest.questList, true, &GDDailyQuestItem::isRewarded) ==
+               10;
     });
     EXPECT_LE(taps, 11);
 }
