@@ -15,12 +15,6 @@ constexpr int MostPlayers = 16;
 constexpr double Burst = 5;
 constexpr RealSeconds ReturnTime{60};  // How long a session waits for its players when nobody is connected.
 
-std::string NewName() {  // Returns a random UUID.
-    Random& random = Service<Random>();
-    uint32_t a = random.Next(), b = random.Next(), c = random.Next(), d = random.Next();
-    return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:04x}{:08x}", a, b >> 16, b & 0xffff, c >> 16, c & 0xffff, d);
-}
-
 }  // namespace
 
 struct Relay::Session {
@@ -226,7 +220,7 @@ void Relay::On(Client& client, const relay::Join& message) {
         if (!message.mayCreate) return Refuse(client, ShutdownReason::GameNotFound);
         auto made = std::make_unique<Session>();
         made->place = client.place;
-        made->info.name = message.session.empty() ? NewName() : message.session;
+        made->info.name = message.session.empty() ? Service<Random>().Guid() : message.session;
         made->info.properties = message.properties;
         made->info.maxPlayers = message.maxPlayers;
         made->begun = now;
