@@ -448,7 +448,7 @@ InGame_AlreadyGameR ListBattles(Player& player, const InGame_AlreadyGame&) {
     return reply;
 }
 
-// A victory counts for everybody who has fought the last wave, also if they have left the battle since.
+// A victory counts for everybody whose own record has reached the last wave, even if they left the battle early.
 void Win(Player& player, BattleRecord& battle) {
     const GDSessionConfig& config = battle.progress.sessionConfig;
     const int last = Table::Wave::GetMaxWave(config.waveGroup);
