@@ -165,7 +165,7 @@ Task<DesktopSdk::Answers> DesktopSdk::OpenWebview(Request request) {
         auto text =
             Service<Assets>().ReadFile(agreement ? "Publisher/UserAgreement.txt" : "Publisher/PrivacyPolicy.txt");
         co_await request.Confirm(
-            {.title = agreement ? "用户协议" : "隐私政策", .text = text.value_or(""), .confirm = "关闭"});
+            {.title = agreement ? "用户协议" : "隐私协议", .text = text.value_or(""), .confirm = "关闭"});
     } else if (request.ShowsSheet() && IsPlaceholder(url)) {
         co_await request.Confirm({.title = "无法打开网页", .text = "桌面版没有提供这个网页。", .confirm = "关闭"});
     } else {

@@ -4,6 +4,7 @@
 
 #include "Data/RecruitRoll.h"
 #include "Data/Tables/All.h"
+#include "Engine/Ui/Pointer.h"
 #include "Framework/Ui/View.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardController.h"
@@ -132,19 +133,34 @@ TEST_P(PaceTest, HurriedPlayerOpensOneRelicBoxAfterTheOther) {
     EXPECT_LE(taps, 10);
 }
 
-TEST_P(PaceTest, TapsForTheNextFreeDayDontBuyAnotherRecruit) {
-    player.SetItemCount(ItemType::Scroll, 1000);
-    player.OnServer([](Player& stored) {
-        int32_t seed = 1;
-        while (RollRecruit(seed, 1).size() != 2) ++seed;
-        stored.server.newSeed = [=] { return seed; };
-    });
-    player.Tap("RecruitWidgetView");
-    player.Tap("RecruitGivePage/recruitButton");
-    SlowDown();
+struct RecruitPaceTest : PaceTest {
     int after = 0;  // In frames of 25 ms, since the last day.
-    player.TapSteadily(3, {"RecruitGivePage/freeButton"},
-                       [&] { return (after += after > 0 || player.Sees("RecruitGivePage/hideButton")) > 100; });
+
+    void Recruit(size_t days) {
+        player.SetItemCount(ItemType::Scroll, 1000);
+        player.OnServer([=](Player& stored) {
+            int32_t seed = 1;
+            while (RollRecruit(seed, 1).size() != days) ++seed;
+            stored.server.newSeed = [=] { return seed; };
+        });
+        player.Tap("RecruitWidgetView");
+        SlowDown();
+        player.Tap("RecruitGivePage/recruitButton");
+        player.WaitUntilGone("RecruitGivePage/hideButton");
+    }
+    bool IsOver() { return (after += after > 0 || player.Sees("RecruitGivePage/hideButton")) > 100; }
+};
+
+TEST_P(RecruitPaceTest, CalmTapsForTheNextFreeDayDontBuyAnotherRecruit) {
+    Recruit(2);
+    player.TapSteadily(1.5, {"RecruitGivePage/freeButton"}, [this] { return IsOver(); });
+    EXPECT_EQ(Count(ItemType::Scroll), 990);
+}
+
+TEST_P(RecruitPaceTest, HurriedTapsDuringTheRunDontBuyAnotherRecruit) {
+    Recruit(1);
+    const Vec2 finger = player.Do([] { return Service<Pointer>().World(); });
+    while (!world.RunUntil([this] { return IsOver(); }, 0.33)) player.TapAt(finger);
     EXPECT_EQ(Count(ItemType::Scroll), 990);
 }
 
@@ -165,5 +181,6 @@ TEST_P(PaceTest, TapsThatCloseARewardDontPayForNewGoodsBehindIt) {
 }
 
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));
+INSTANTIATE_TEST_SUITE_P(RoundTrip, RecruitPaceTest, testing::Values(0.0, 0.1));
 
 }  // namespace

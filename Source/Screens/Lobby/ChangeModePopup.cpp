@@ -85,7 +85,7 @@ class ModeSelectPopup final : public Popup<ModeSelectParam> {
     }
 
     void OnClickTab(int index) {
-        if (index == HellIndex) return Controller::ShowError(LocalizationManager::GetText("mode_coming_update"));
+        if (index == HellIndex) return Controller::ShowError(LocalizationManager::GetText("toast_comming_soon"));
         Edit([index](Param& param) { param.CurrentModeIndex = index; });
     }
 

@@ -200,7 +200,7 @@ Task<> RecruitGivePage::BeginAgain() {
 }
 
 Task<> RecruitGivePage::OnBuyRecruit(int count) {
-    if (Service<Pointer>().IsStray()) co_return;  // It was meant for another free day.
+    if (Service<Pointer>().IsStray()) co_return;  // It was meant to hurry the runners.
     auto days = co_await showing.During(Controller::Recruit::RecruitNew(count));
     if (!days || days->empty()) co_return;
     if (giveRewards.empty()) mythsBefore = Service<DataHelper>().OwnMythRole;
