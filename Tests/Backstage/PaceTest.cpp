@@ -157,6 +157,17 @@ TEST_P(RecruitPaceTest, CalmTapsForTheNextFreeDayDontBuyAnotherRecruit) {
     EXPECT_EQ(Count(ItemType::Scroll), 990);
 }
 
+TEST_P(RecruitPaceTest, LateTapToSkipDoesntBuyAnotherRecruit) {
+    Recruit(1);
+    player.WaitFor("RecruitGivePage/skipButton");
+    const Vec2 finger =
+        player.Do([] { return Vec2(CanvasRoot::Instance()->node.FindBelow("skipButton")->WorldCenter()); });
+    player.WaitFor("RecruitGivePage/hideButton");
+    player.TapAt(finger);
+    world.Run(1);
+    EXPECT_EQ(Count(ItemType::Scroll), 990);
+}
+
 TEST_P(RecruitPaceTest, HurriedTapsDuringTheRunDontBuyAnotherRecruit) {
     Recruit(1);
     const Vec2 finger = player.Do([] { return Service<Pointer>().World(); });
