@@ -226,7 +226,7 @@ TEST(MythChangeTest, MayHaveBegunBeforeItIsTaught) {
     });
 }
 
-TEST(GamblingLessonTest, LeavesThePanelOpenWhileThereIsRoom) {
+TEST(GamblingTutorialTest, LeavesThePanelOpenWhileThereIsRoom) {
     Beginner beginner(Accounts::TutorialB);
     auto& [world, player, driver, isEager] = beginner;
     beginner.BePassive();
