@@ -14,6 +14,7 @@
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/Pushes.h"
+#include "Rpc/Sender.h"
 #include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Social/ChatItems.h"
 #include "Screens/Social/ChatRoomView.h"

@@ -10,6 +10,7 @@
 #include "OutGame/Seen.h"
 #include "Protocol/Commands.h"
 #include "Protocol/Pushes.h"
+#include "Rpc/Sender.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"

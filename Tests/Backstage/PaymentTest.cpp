@@ -6,6 +6,7 @@
 #include "OutGame/Controller/Shop.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
+#include "Rpc/Sender.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"

@@ -8,6 +8,7 @@
 #include "Engine/Preferences.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
+#include "Framework/LocalizationManager.h"
 #include "Support/TestPlayer.h"
 #include "Support/TutorialDriver.h"
 

@@ -12,6 +12,7 @@
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/RewardController.h"
+#include "Protocol/GDRole.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/TutorialRunner.h"

@@ -17,6 +17,7 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/TableInfo.h"
+#include "Data/Tables/Items.h"
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Draw/Screen.h"
