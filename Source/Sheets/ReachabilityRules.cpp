@@ -15,7 +15,8 @@ namespace Rules {
 
 static bool IsRewarded(int itemType, int itemId = 0) {
     bool found = false;
-    ForEachReward([&](const TableInfo&, int, const TableColumn&, const RewardExpress& given) {
+    ForEachReward([&](const TableInfo& table, int, const TableColumn&, const RewardExpress& given) {
+        if (IsOneOf(table.name, {"GameLiveQuest", "WaveClearReward"})) return;  // Players get none of these.
         found |= given.ItemType == itemType && given.ItemId == itemId && given.EndCount > 0;
     });
     return found;
