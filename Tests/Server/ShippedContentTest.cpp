@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Data/TableInfo.h"
+#include "Data/Tables/Items.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Quests.h"
@@ -92,6 +93,17 @@ TEST_F(Shipped, NewPlayerIsWelcomedOnce) {
 TEST_F(Shipped, UnnamedPlayerShowsAPlaceholderName) {
     EXPECT_EQ(Ask(Solo(300)).roomPlayers.at(0).nickName, "守护者10001");
     EXPECT_EQ(role.userInfo.name, "") << "the lobby still asks for a name";
+}
+
+TEST_F(Shipped, ChatMasksInsultsButNoOrdinaryLines) {
+    auto expectPlain = [](const std::string& line) { EXPECT_EQ(Table::BanWord::Masked(line), line); };
+    for (const Table::Text& text : Table::Text::Items()) expectPlain(text.zh_cn);
+    for (const char* line :
+         {"这个角色什么情况", "怪死了，全靠大家", "你的电脑残血了", "约好先造炮塔", "我私聊你，服了",
+          "这怪真贱，两个人都打不过", "在哪刷钻石", "but I think this has some chance, hold the left side"})
+        expectPlain(line);
+    for (const char* line : {"你个傻 逼", "臭贱人", "看色情网站，网址在这", "变态私服，网址私聊", "同城约炮"})
+        EXPECT_TRUE(Table::BanWord::IsBanned(line)) << line;
 }
 
 TEST_F(Shipped, TutorialsDoNotCountAsGames) {
