@@ -120,6 +120,12 @@ const GDRoomPlayer* PartnerOf(const Player& player, const BattleRecord& battle) 
     return found == battle.players.end() ? nullptr : &*found;
 }
 
+// The player as they entered. Their boost and luck last until the battle ends, even if that is on the next day.
+GDRoomPlayer SeatOf(const Player& player, const BattleRecord& battle) {
+    const GDRoomPlayer* seat = Find(battle.players, &GDRoomPlayer::userId, std::to_string(player.role.id));
+    return seat ? *seat : GDRoomPlayer();
+}
+
 const GDPlayerContext* StatisticsOf(const std::string& user, const GDInGameResultContext& reported) {
     return Find(reported.playerContexts, &GDPlayerContext::userId, user);
 }
@@ -235,9 +241,8 @@ Rewards::List Earnings(Player& player, const BattleRecord& battle, int firstWave
     }
     Rewards::List earned = player.Roll(rewards);
 
-    auto luck = [&](int place) {  // The parameters are an item and a count.
-        return ToWhole<int>(
-            Table::DailyLuck::GetValue(player.role.GetDailyLuckyId(), ELuckBuffType::GameReward, place));
+    auto luck = [id = SeatOf(player, battle).dailyLuckId](int place) {  // The parameters are an item and a count.
+        return ToWhole<int>(Table::DailyLuck::GetValue(id, ELuckBuffType::GameReward, place));
     };
     if (firstWave == 1 && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
     earned = Rewards::GroupBy(earned);
@@ -289,7 +294,7 @@ void Close(Player& player, BattleRecord& battle, const GDInGameResultContext& re
     const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
     battle.answer = InGame_FinishR{
         .firstReward = role.totalGameCount == 0,
-        .isBoost = role.IsBoost() && !isTutorial,
+        .isBoost = SeatOf(player, battle).isPassBooster && role.wavePass.boostTimes > 0 && !isTutorial,
         .bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.server.newSeed())};
     role.wavePass.boostTimes -= battle.answer->isBoost;
     if (!isTutorial) {

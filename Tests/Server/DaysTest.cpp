@@ -284,6 +284,27 @@ TEST_F(DaysTest, PaidPassMailsWhatWasReachedWhenItsSeasonEnds) {
     EXPECT_TRUE(player.file.mail.empty()) << "this season wasn't paid for";
 }
 
+TEST_F(DaysTest, BoostAndLuckLastUntilABattleEndsPastMidnight) {
+    constexpr int MoreGold = 11;  // The daily luck that pays 100 gold for a battle.
+    auto play = [&](const char* start, const char* end) {
+        role.wavePass.boostTimes = 1;
+        role.dailyLuckId = MoreGold;
+        MoveTo(start);
+        for (const char* today : {"wave_pass_ads", "daily_lucky"}) role.SetStatisticsToday(today, 1);
+        Ask(InGame_Enter{
+            .roomName = start, .config = {.gameMode = 300, .waveGroup = 1}, .playerIds = {std::to_string(role.id)}});
+        Ask(InGame_InitializeWave{});
+        MoveTo(end);
+        Ask(InGame_Finish{.wave = 1});
+        return *player.file.battles.at(0).answer;
+    };
+    InGame_FinishR sameDay = play("2026-03-04 23:40:00", "2026-03-04 23:55:00");
+    InGame_FinishR nextDay = play("2026-03-04 23:56:00", "2026-03-05 00:05:00");
+    EXPECT_TRUE(nextDay.isBoost);
+    EXPECT_EQ(role.wavePass.boostTimes, 0);
+    EXPECT_EQ(ToText(nextDay.rewardList), ToText(sameDay.rewardList));
+}
+
 TEST_F(DaysTest, SlotIsSoldOnlyAsThePlayerSawIt) {
     role.AddItem(ItemType::Gold, 100'000);
     role.AddItem(ItemType::Diamond, 100'000);
