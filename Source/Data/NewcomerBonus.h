@@ -1,5 +1,5 @@
-// Whoever plays with a partner in their first battle gets twice the gold and scrolls. The server pays the total, and
-// the result popup counts it up from the half.
+// Whoever fights beside a newcomer gets twice the gold and scrolls. The server pays the total, and the result popup
+// counts it up from the half.
 #pragma once
 
 #include "Data/Enums.h"

@@ -53,6 +53,14 @@ GDRoomPlayer Seat(const Player& player, int index) {
     return seat;
 }
 
+bool IsBeginner(int level) { return level <= Table::GameConfig::Get().BeginnerHelpLevel; }
+
+// The first battles are fought with the computer, so a beginner is new until they have fought beside a person.
+bool IsNewcomer(const GDRole& role) {
+    const GDAchievementQuestItem* together = role.achievementQuest.GetQuest(EQuest::WithFriend);
+    return IsBeginner(role.lv) && (!together || together->count == 0);
+}
+
 // The computer takes seat 1, with a copy of the player's units and relics. In a beginner's battles it also needs the
 // myth unit that it demonstrates.
 GDRoomPlayer ComputerFor(Player& player, bool isTutorial) {
@@ -79,6 +87,7 @@ std::vector<GDRoomPlayer> SeatsOf(Player& player, const std::vector<std::string>
         const Player& one = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
         Demand(id == std::to_string(one.role.id), INGAME_NOT_FOUND_USER);  // "007" would alias the role 7.
         seats.push_back(Seat(one, static_cast<int>(seats.size())));
+        if (ids.size() > 1) seats.back().isFirstEnter = IsNewcomer(one.role);
     }
     bool wantsComputer = config.IsTutorialB() || config.IsAIMode();
     if (wantsComputer && seats.size() == 1) seats.push_back(ComputerFor(player, config.IsTutorial()));
@@ -171,7 +180,7 @@ void CountQuests(Player& player, const BattleRecord& battle, const GDInGameResul
 
     const GDRoomPlayer* partner = PartnerOf(player, battle);
     bool hasCarried = reported.contributionAmount >= Table::UserConfig::Get().BusGuideContributionAmount;
-    bool carriedBeginner = hasCarried && partner && partner->level <= Table::GameConfig::Get().BeginnerHelpLevel;
+    bool carriedBeginner = hasCarried && partner && IsBeginner(partner->level);
     add(EQuest::WithFriend, partner != nullptr);
     add(EQuest::BusGuide, carriedBeginner);
     if (player.IsStreaming()) {

@@ -197,6 +197,19 @@ struct Battle : SmallWorld {
                 room, room, mode, ids),
             who);
     }
+    // Plays one wave in the host's friend room. Returns the gold that each of the two has earned.
+    std::pair<int, int> PlayInRoomOf(Player* host) {
+        room += "+";
+        std::pair before(player->role.GetItemCount(ItemType::Gold), friend_->role.GetItemCount(ItemType::Gold));
+        for (Player* who : {player, friend_, host}) {
+            auto enter = R"({{"roomName":"{}","config":{{"{}":true,"waveGroup":1}},"playerIds":["10001","10002"]}})";
+            Ask("ingame_enter", fmt::format(fmt::runtime(enter), room, who == host ? "isCreate" : "isJoin"), who);
+        }
+        for (Player* who : {player, friend_}) Ask("ingame_initializewave", "{}", who);
+        for (Player* who : {friend_, player, player}) Finish(who, 1);
+        return {player->role.GetItemCount(ItemType::Gold) - before.first,
+                friend_->role.GetItemCount(ItemType::Gold) - before.second};
+    }
     InGame_FinishR Finish(Player* who, int wave, std::string more = "") {
         std::string reply = Ask("ingame_finish", fmt::format(R"({{"wave":{}{}}})", wave, more), who);
         InGame_FinishR finish{.score = -1};
@@ -253,6 +266,13 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(bonus, R"({"reward":[{"type":101,"itemId":0,"value":10,"ext":0}]})");
     EXPECT_EQ(Ask("ingame_claimbonusreward"), bonus);
     EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), gold + 10);
+}
+
+TEST_F(Battle, PaysTwiceForTheFirstOneWithANewcomer) {
+    player->role.lv = 9;
+    friend_->role.totalGameCount = 3;  // With the computer.
+    EXPECT_EQ(PlayInRoomOf(player), std::pair(20, 10));
+    EXPECT_EQ(PlayInRoomOf(player), std::pair(10, 10));
 }
 
 TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
