@@ -188,6 +188,11 @@ void CountQuests(Player& player, const BattleRecord& battle, const GDInGameResul
         player.CountLive(Table::QuestType::ClearHardWave, group == 2, wave);
     }
 
+    // Whoever fights in a friend's room has followed the friend's invitation.
+    Player* guest =
+        partner && battle.progress.sessionConfig.isCreate ? player.server.Find(RoleOf(partner->userId)) : nullptr;
+    if (guest) player.CountInvitation(*guest, IsBeginner(partner->level));
+
     int64_t monsters = 0;
     for (int i = 1; i <= wave; ++i) monsters += Table::Wave::GetWave(group, i)->SpawnCount;
     add(EQuest::KillMonster, Saturate<int>(monsters - std::max(0, reported.remainingMonsterCount)));

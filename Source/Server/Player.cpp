@@ -45,12 +45,7 @@ void Player::LogIn(const Role_Login& command) {
         role.chatChannel = 1;
         role.tutorialB = server.settings.tutorialB;
         Player* host = server.Find(command.inviteUid);
-        if (host && host != this && host->HasLoggedIn() && !role.inviteRid) {
-            role.inviteRid = host->role.id;
-            ++host->role.inviteCount;
-            host->Renew();
-            ++host->role.inviteInfo.inviteTimes;
-        }
+        if (host && host != this && host->HasLoggedIn() && !role.inviteRid) host->CountInvitation(*this, true);
     }
     role.loginPlatform = command.platform;
     role.statistics["is_new_role"] = isNew;
@@ -62,6 +57,14 @@ void Player::LogIn(const Role_Login& command) {
         Send(WelcomeNotice, {}, NoticeCategory);
     }
     synced.reset();
+}
+
+void Player::CountInvitation(Player& guest, bool isNew) {
+    Renew();
+    ++role.inviteInfo.inviteTimes;
+    if (!isNew || guest.role.inviteRid) return;
+    guest.role.inviteRid = role.id;
+    ++role.inviteCount;
 }
 
 // Runs at every login, so that existing players get rows that were added to the tables.

@@ -76,6 +76,8 @@ class Player {
     void LogIn(const Role_Login& command);
     bool HasLoggedIn() const { return file.lastLogin != 0; }  // The record is empty until the first login.
     void Renew();                                             // Applies the resets that are due.
+    // The guest has followed this player's invitation. A new player counts for the share quests, too, but only once.
+    void CountInvitation(Player& guest, bool isNew);
 
     void Pay(int item, int64_t count);  // Refuses if the player has too few.
 

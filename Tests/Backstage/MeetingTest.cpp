@@ -195,6 +195,21 @@ TEST(FriendRoomTest, TellsTheGuestThatItHasClosed) {
         [] { return Toast::LastToastText() == LocalizationManager::GetText("popup_matching_room_tips_2"); });
 }
 
+TEST(FriendRoomTest, RewardsTheHostOfANewcomer) {
+    MeetingWorld meeting;
+    TestPlayer &host = meeting.Add(), &guest = meeting.Add(1);
+    guest.EditRole([](GDRole& role) { role.achievementQuest = {}; });  // The sample players have fought together.
+    const GDRole before = host.Role();
+    std::string code = MeetingWorld::OpenRoom(host);
+    guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
+    host.WaitFor("InGameStartView/新守护者");
+    host.WaitForBattle();
+    host.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    host.WaitFor("GameResultPopup/~奖励翻倍");
+    EXPECT_EQ(host.Role().inviteInfo.inviteTimes, before.inviteInfo.inviteTimes + 1);
+    EXPECT_EQ(host.Role().inviteCount, before.inviteCount + 1);
+}
+
 // The guest couldn't return to the battle, and types its code instead.
 TEST(FriendRoomTest, CantBeJoinedOnceItsBattleRuns) {
     MeetingWorld meeting;

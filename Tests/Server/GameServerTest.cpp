@@ -275,6 +275,19 @@ TEST_F(Battle, PaysTwiceForTheFirstOneWithANewcomer) {
     EXPECT_EQ(PlayInRoomOf(player), std::pair(10, 10));
 }
 
+TEST_F(Battle, InAFriendsRoomFollowsTheirInvitation) {
+    player->role.lv = 9;
+    PlayInRoomOf(friend_);
+    EXPECT_EQ(friend_->role.inviteInfo.inviteTimes, 1);
+    EXPECT_EQ(friend_->role.inviteCount, 0) << "the guest wasn't new";
+    for (int battle = 1; battle <= 2; ++battle) {
+        PlayInRoomOf(player);
+        EXPECT_EQ(player->role.inviteInfo.inviteTimes, battle);
+        EXPECT_EQ(player->role.inviteCount, 1) << "a player is new only once";
+    }
+    EXPECT_EQ(friend_->role.inviteInfo.inviteTimes, 1);
+}
+
 TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
     std::string answer = Start(player, 300, R"(["10001"])");
     EXPECT_NE(answer.find(R"("userId":"AIPlayer","nickName":"Milo")"), answer.npos);
