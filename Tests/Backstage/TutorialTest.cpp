@@ -179,16 +179,20 @@ TEST(TutorialBubbleTest, DeselectsTheUnit) {
 
 // ---- players whom the scripts don't expect --------------------------------------------------------------------------
 
-// Plays plan B from this battle on, and does something in it as soon as the player could.
-void PlayAndAct(ETutorial battle, const std::function<bool()>& isDue, void (*act)()) {
-    Beginner beginner(Accounts::TutorialB);
-    beginner.BePassive();
+void StartPlanBAt(ETutorial battle, Beginner& beginner) {
     beginner.player.WaitUntil(OutGameClient::IsLoggedIn);
     beginner.player.OnServer([=](Player& stored) {
         for (ETutorial id : {TutorialStep_5, TutorialStep_5_1})
             if (id < battle) stored.role.tutorialList.push_back(id);
     });
     beginner.player.Restart();
+}
+
+// Plays plan B from this battle on, and does something in it as soon as the player could.
+void PlayAndAct(ETutorial battle, const std::function<bool()>& isDue, void (*act)()) {
+    Beginner beginner(Accounts::TutorialB);
+    beginner.BePassive();
+    StartPlanBAt(battle, beginner);
     beginner.driver.PlayUntil([&] { return TutorialController::Instance().tutorialBStart && isDue(); });
     beginner.player.Do(act);
     beginner.driver.PlayUntil([=] { return TutorialRunner::IsCompletedTutorial(battle); }, 300);
@@ -226,19 +230,31 @@ TEST(MythChangeTest, MayHaveBegunBeforeItIsTaught) {
     });
 }
 
-TEST(GamblingTutorialTest, LeavesThePanelOpenWhileThereIsRoom) {
-    Beginner beginner(Accounts::TutorialB);
+Vec2 PlaceOf(Beginner& beginner, int cell) {
+    return beginner.player.Do([=] { return PlayerContainer::LocalBoard()->GetBoardCell(cell)->GetCenterPosition(); });
+}
+
+bool IsEmpty(Beginner& beginner, int cell) {
+    return beginner.player.Do([=] { return PlayerContainer::LocalBoard()->GetBoardCell(cell)->IsEmpty(); });
+}
+
+// Makes the guided gambles, closes their panel and summons three units that can be merged.
+void PlayToFreeGambling(Beginner& beginner) {
     auto& [world, player, driver, isEager] = beginner;
     beginner.BePassive();
-    player.WaitUntil(OutGameClient::IsLoggedIn);
-    player.OnServer([](Player& stored) { stored.role.tutorialList = {TutorialStep_5}; });
-    player.Restart();
+    StartPlanBAt(TutorialStep_5_1, beginner);
     auto gambles = [] {
         return PlayerContainer::LocalPlayer() ? PlayerContainer::LocalPlayer()->TotalGambleCount() : 0;
     };
     driver.PlayUntil([&] { return gambles() == 3; });
     player.Tap("GamblingSpawnPopup/close");
-    for (int i = 0; i < 3; ++i) player.Tap("InGameSpawnButtonView");  // These can be merged.
+    for (int i = 0; i < 3; ++i) player.Tap("InGameSpawnButtonView");
+}
+
+TEST(GamblingTutorialTest, LeavesThePanelOpenWhileThereIsRoom) {
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    PlayToFreeGambling(beginner);
     player.Tap("gamblingButton");
     for (int wish = 0; wish < 4; ++wish) {
         player.Tap("GamblingSpawnPopup/GamblingSpawnSlotView");
@@ -248,6 +264,30 @@ TEST(GamblingTutorialTest, LeavesThePanelOpenWhileThereIsRoom) {
     }
     player.Tap("GamblingSpawnPopup/close");
     driver.PlayUntil([&] { return driver.answered.back().contains("upgradeButton"); }, 10);
+}
+
+TEST(GamblingTutorialTest, LetsADragUnderWayReachItsCell) {
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    StartPlanBAt(TutorialStep_5_1, beginner);
+    player.WaitUntil([] { return TutorialController::Instance().tutorialBStart; }, 60);
+    player.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1004).Detach(); });
+    world.Run(1.8);  // The wishes are unlocked after two seconds.
+    player.Drag(PlaceOf(beginner, 0), PlaceOf(beginner, 15));
+    EXPECT_TRUE(player.Sees("TutorialUnlockView"));
+    EXPECT_FALSE(IsEmpty(beginner, 15));
+}
+
+TEST(MythTutorialTest, LetsUnitsBeMovedWhileTheGuideSpeaks) {
+    auto isSpeaking = [] { return TutorialObject::Current() && !TutorialObject::Current()->Prompt().text.empty(); };
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    beginner.BePassive();
+    StartPlanBAt(TutorialStep_5_2, beginner);
+    driver.PlayUntil(isSpeaking);
+    player.Drag(PlaceOf(beginner, 0), PlaceOf(beginner, 15));
+    EXPECT_TRUE(player.Do(isSpeaking));
+    EXPECT_FALSE(IsEmpty(beginner, 15));
 }
 
 TEST(UnluckyGamblerTest, LosesAtMostTwentyTimesInARow) {

@@ -72,7 +72,6 @@ class PlanBTutorial : public TutorialInGameBase {
 
     Task<> SuggestSummon(std::function<bool()> isObsolete) {  // The player keeps their freedom meanwhile.
         auto overlay = Start(Overlay::Open);
-        SetAllBoardLock(false);
         Scope hint;
         Task<> tap = Tap(Bottom().spawnButton);
         hint.Start(tap);
@@ -269,7 +268,6 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
         Scope hint;
         Task<> gamble = WatchPlayLotto(Legend);
         hint.Start(gamble);
-        SetAllBoardLock(false);
         co_await Until([&] { return gamble.Finished() || legendNumber >= NeededLegends; });
     }
 

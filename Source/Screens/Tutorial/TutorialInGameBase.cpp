@@ -123,10 +123,13 @@ void TutorialInGameBase::SetAllBoardLock(bool isLock) {
 }
 
 void TutorialInGameBase::OnOverlay(std::optional<Overlay> opened) {
-    if (const BoardObject* board = PlayerContainer::LocalBoard(); board && opened) board->Picker().ForceUp();
-    // The buttons and the panel of a selected unit would cover what the script speaks of, and couldn't be closed.
-    if (opened && opened != Overlay::Open) Page().tryHideInGameUnitInformationView();
-    SetAllBoardLock(opened.has_value());
+    const bool isLocked = opened && opened != Overlay::Open;
+    if (isLocked) {
+        if (const BoardObject* board = PlayerContainer::LocalBoard()) board->Picker().ForceUp();
+        // The buttons and the panel of a selected unit would cover what the script speaks of, and couldn't be closed.
+        Page().tryHideInGameUnitInformationView();
+    }
+    SetAllBoardLock(isLocked);
 }
 
 // ---- the page -------------------------------------------------------------------------------------------------------

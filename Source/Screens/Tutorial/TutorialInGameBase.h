@@ -63,13 +63,12 @@ class TutorialInGameBase : public TutorialBase {
     Task<> HoldUnit(int unitId, std::function<bool()> isWanted);  // Has the player keep the unit on a border cell.
     Task<> KillBossUnit(int unitId);  // Has the player move the unit into the boss's way, until the boss is dead.
 
-    static void SetAllBoardLock(bool isLock);
-
     // Whether the player has neither summoned, merged nor gambled for this long. They may need a hint.
     bool IsIdle(double seconds) const { return Loop().RealTime() - lastRoll > RealSeconds(seconds); }
 
   private:
     void OnOverlay(std::optional<Overlay> opened) override;
+    static void SetAllBoardLock(bool isLock);
     static void MakeRoom();
     Task<> UnlockButton(std::string titleKey, ButtonView& button, std::string icon, bool InGameBottomParam::* shown);
     Task<> Drag(Ref<PlayerUnit> unit, int cellIndex, std::function<bool()> isObsolete = {});

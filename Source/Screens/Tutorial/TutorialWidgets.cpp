@@ -55,7 +55,8 @@ Task<> TutorialDescription::Show(std::string text, Vec2 localPosition, std::stri
     for (size_t at; (at = text.find("<br>")) != text.npos;) text.replace(at, 4, "\n");
     wholeText = text;
     invitesTap = true;
-    tapArea.Show();
+    const bool isTimed = second > 0;
+    tapArea.Show(!isTimed);  // The player goes on playing below a timed bubble.
     continueMark.Show(false);
 
     Token token = speech.Token();
@@ -72,7 +73,6 @@ Task<> TutorialDescription::Show(std::string text, Vec2 localPosition, std::stri
     descriptionText.SetText(text);
 
     tapped = false;
-    bool isTimed = second > 0;
     continueMark.Show(invitesTap && !isTimed);
     GameSeconds end = Loop().GameTime() + GameSeconds(second);
     while (!tapped && !(isTimed && Loop().GameTime() >= end)) co_await token.During(NextFrame());

@@ -26,7 +26,7 @@ class TutorialDescription final : public Component, private Bindings {
     WIDGET(Animator, RoleAnima);
     WIDGETS(Node, TutorialRoot, 2);  // Its two looks: plain, and urgent for the myth tutorial.
 
-    // Types the text, then waits for a tap; with `second` above 0, at most that long. The bubble stays on screen.
+    // Types the text, then waits for a tap or, with `second` above 0, for that long. The bubble stays on screen.
     // `stepId` selects the guide's pose. `beforeHide` runs at a tap, and at the end of a timed wait.
     Task<> Show(std::string text, Vec2 localPosition, std::string stepId, float second, Action<> beforeHide);
     bool invitesTap = true;  // Shows "tap to continue" after the typing. Every Show resets it.
@@ -39,7 +39,7 @@ class TutorialDescription final : public Component, private Bindings {
 
   private:
     static constexpr RealSeconds WordDelay{0.05};
-    WIDGET(Node, tapArea);  // Covers the screen while the bubble types or waits.
+    WIDGET(Node, tapArea);  // Covers the screen while the bubble awaits a tap.
     WIDGET(Label, descriptionText);
     WIDGET(Image, HeadBottom);
     WIDGET(Skeleton, guideSkel);
