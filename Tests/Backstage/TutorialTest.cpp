@@ -278,6 +278,21 @@ TEST(GamblingTutorialTest, LetsADragUnderWayReachItsCell) {
     EXPECT_FALSE(IsEmpty(beginner, 15));
 }
 
+TEST(GamblingTutorialTest, DoesNotLockWhoeverArrangesOrReads) {
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    PlayToFreeGambling(beginner);
+    for (int i = 0; i < 12; ++i) {
+        player.Drag(PlaceOf(beginner, i % 2), PlaceOf(beginner, 1 - i % 2));
+        ASSERT_TRUE(player.Do(IsFree)) << i;
+    }
+    player.TapAt(PlaceOf(beginner, 0));
+    world.Run(10);
+    EXPECT_TRUE(player.Sees("InGameUnitInformationView"));
+    player.TapAt(PlaceOf(beginner, 17));
+    driver.PlayUntil([&] { return driver.answered.back().contains("upgradeButton"); }, 10);
+}
+
 TEST(MythTutorialTest, LetsUnitsBeMovedWhileTheGuideSpeaks) {
     auto isSpeaking = [] { return TutorialObject::Current() && !TutorialObject::Current()->Prompt().text.empty(); };
     Beginner beginner(Accounts::TutorialB);

@@ -12,6 +12,8 @@
 #include "Battle/Units/UnitModules.h"
 #include "Data/Tables/Units.h"
 #include "Data/Well512.h"
+#include "Engine/Ui/Pointer.h"
+#include "Screens/Battle/InGameUnitInformationView.h"
 #include "Screens/Battle/InteractionView.h"
 
 Task<> TutorialInGameBase::OnEnter() {
@@ -19,18 +21,14 @@ Task<> TutorialInGameBase::OnEnter() {
     rules.TutorialLevel.reset();
     rules.TutorialUnitId.reset();
     rules.OnTutorialSpawn = [this] {
-        lastRoll = Loop().RealTime();
         ++summons;
         return TutorialSpawn();
     };
-    rules.OnTutorialUpgradeSpawn = [this](EUnitGradeType grade) {
-        lastRoll = Loop().RealTime();
-        return TutorialUpgrade(grade);
-    };
-    rules.OnTutorialGamblingSpawn = [this](EUnitGradeType grade) {
-        lastRoll = Loop().RealTime();
-        return TutorialGamble(grade);
-    };
+    rules.OnTutorialUpgradeSpawn = [this](EUnitGradeType grade) { return TutorialUpgrade(grade); };
+    rules.OnTutorialGamblingSpawn = [this](EUnitGradeType grade) { return TutorialGamble(grade); };
+    run.Add(Loop().On(Phase::Update, [this] {
+        if (Service<Pointer>().Held()) lastTouch = Loop().RealTime();
+    }));
     run.Add(Subscription([&rules] {
         rules.OnTutorialSpawn = nullptr;
         rules.OnTutorialUpgradeSpawn = nullptr;
@@ -110,6 +108,11 @@ Task<> TutorialInGameBase::LetThePlayerClearTheField() {
 
 bool TutorialInGameBase::CanSpareASummon() {
     return Player().Point >= 1.5f * static_cast<float>(Player().GetSpawnCost());
+}
+
+bool TutorialInGameBase::IsIdle() const {
+    const auto* panel = Page().Views().Find<InGameUnitInformationView>();
+    return !(panel && panel->IsShow()) && Loop().RealTime() - lastTouch > RealSeconds(5);
 }
 
 void TutorialInGameBase::FinishBattle(int wave) {

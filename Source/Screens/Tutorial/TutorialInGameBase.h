@@ -63,8 +63,8 @@ class TutorialInGameBase : public TutorialBase {
     Task<> HoldUnit(int unitId, std::function<bool()> isWanted);  // Has the player keep the unit on a border cell.
     Task<> KillBossUnit(int unitId);  // Has the player move the unit into the boss's way, until the boss is dead.
 
-    // Whether the player has neither summoned, merged nor gambled for this long. They may need a hint.
-    bool IsIdle(double seconds) const { return Loop().RealTime() - lastRoll > RealSeconds(seconds); }
+    // Whether the player hasn't touched the screen for a while and isn't reading a unit's panel. They may need a hint.
+    bool IsIdle() const;
 
   private:
     void OnOverlay(std::optional<Overlay> opened) override;
@@ -74,5 +74,5 @@ class TutorialInGameBase : public TutorialBase {
     Task<> Drag(Ref<PlayerUnit> unit, int cellIndex, std::function<bool()> isObsolete = {});
 
     int summons = 0;
-    RealSeconds lastRoll;  // The time of the player's last summon, merge or gamble.
+    RealSeconds lastTouch;
 };
