@@ -519,6 +519,42 @@ std::string NameOfCase(const testing::TestParamInfo<Interruption>& test) {
 }
 INSTANTIATE_TEST_SUITE_P(, InterruptedTutorialTest, testing::ValuesIn(Interruptions()), NameOfCase);
 
+constexpr Vec2 SkipSpot{-4.5f, 6};  // In the upper half, where no prompt points.
+
+class SkipGestureTest : public testing::TestWithParam<Accounts> {};
+INSTANTIATE_TEST_SUITE_P(, SkipGestureTest, testing::Values(Accounts::TutorialA, Accounts::TutorialB),
+                         [](const auto& test) { return std::string(EnumName(test.param)); });
+
+TEST_P(SkipGestureTest, TakesTwelveTapsWhileTheHandAsksForAMerge) {
+    Beginner beginner(GetParam());
+    auto& [world, player, driver, isEager] = beginner;
+    beginner.BePassive();
+    driver.PlayUntil([&] { return driver.Prompt().kind == TutorialPrompt::Kind::TapAt; });
+    for (int tap = 1; tap <= 12; ++tap) {
+        EXPECT_FALSE(player.Sees("skipButton")) << tap;
+        player.TapAt(SkipSpot);
+    }
+    EXPECT_TRUE(player.Sees("skipButton"));
+    driver.PlayUntil(IsFree);
+    driver.PlayUntil(TutorialController::IsTutorialLock);
+    EXPECT_FALSE(player.Sees("skipButton"));
+}
+
+TEST_P(SkipGestureTest, IsNotMadeByTappingTextsAway) {
+    Beginner beginner(GetParam());
+    auto& [world, player, driver, isEager] = beginner;
+    driver.whileFree = [&] {
+        if (!player.Do(TutorialController::IsTutorialLock)) return beginner.PlayFreely();
+        for (int tap = 0; tap < 5; ++tap) player.TapAt(SkipSpot);
+    };
+    auto isReading = [&] { return driver.Prompt().kind == TutorialPrompt::Kind::Bubble; };
+    while (!player.Do([] { return OutGameClient::IsLoggedIn() && Beginner::IsPastTheBattles(); })) {
+        driver.PlayUntil([&] { return isReading() || Beginner::IsPastTheBattles(); }, 1500);
+        while (isReading()) player.TapAt(SkipSpot);
+        ASSERT_FALSE(player.Sees("skipButton")) << "after " << driver.answered.size() << " prompts";
+    }
+}
+
 TEST(TutorialSkipTest, ShowsThatItWaitsForTheServer) {
     Beginner beginner(Accounts::TutorialA);
     auto& [world, player, driver, isEager] = beginner;

@@ -63,7 +63,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
             for (int i = 0; i < 4; ++i) co_await Tap(Bottom().spawnButton);
         }
         Waves().IsPauseWave = false;
-        NextStep(0.25f);
+        SetMonsterHpFactor(0.25f);
 
         constexpr size_t SummonsToAFullCell = 6;
         for (; spawnCount < SummonsToAFullCell; co_await NextFrame()) {
@@ -82,7 +82,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
         }
         SetMonsterHpFactor(1);
         co_await Wait(10);
-        NextStep(5);
+        SetMonsterHpFactor(5);
     }
 
     Task<> GiveTheHero() {
@@ -100,7 +100,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
     }
 
     Task<> FightTheFirstBoss() {
-        NextStep(1);
+        SetMonsterHpFactor(1);
         Waves().IsPauseWave = true;
         co_await HoldUnit(Hero, [] { return Monsters().GetWaveCount() > 0; });
         {
@@ -114,7 +114,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
             co_await Say("tutorial_1_description8");
         }
         co_await KillBossUnit(Hero);
-        NextStep(1);
+        SetMonsterHpFactor(1);
     }
 
     Task<> TeachGambling() {
@@ -141,7 +141,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
             JumpToWave(11);
             Waves().IsPauseWave = false;
         }
-        NextStep(ToughMonsters);
+        SetMonsterHpFactor(ToughMonsters);
     }
 
     Task<> TeachDamageUpgrade() {
@@ -160,7 +160,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
         }
         co_await LetThePlayerClearTheField();
         Waves().IsPauseWave = false;
-        NextStep(ToughMonsters);
+        SetMonsterHpFactor(ToughMonsters);
     }
 
     Task<> TeachSummonUpgrade() {
@@ -208,7 +208,6 @@ class TutorialSample_1 final : public TutorialInGameBase {
             SetMonsterHpFactor(ToughMonsters);
             JumpToWave(20);
         }
-        StepDone();
         co_await Until([] { return Waves().GetRemainTime() <= 50; });
     }
 
@@ -234,11 +233,6 @@ class TutorialSample_1 final : public TutorialInGameBase {
     }
 
     // ---- its parts
-
-    static void NextStep(float monsterHpFactor) {
-        SetMonsterHpFactor(monsterHpFactor);
-        StepDone();
-    }
 
     static void JumpToWave(int wave) {
         if (!GDRoleHelper::IsTutorialPlanB()) Waves().StartWave(wave);

@@ -153,7 +153,6 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
         auto units = Player().GetPlayerUnits(unitId);
         auto full = std::ranges::find_if(units, [](const PlayerUnit* unit) { return unit->GetBoardCell()->IsFull(); });
         if (full != units.end()) co_await GuideMerge(*full);
-        StepDone();
         co_await Wait(1);
     }
 
@@ -165,7 +164,6 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
         co_await Delay(GameMs(5000));
         co_await HoldUnitToDstCell(Hero, FarCorner, hasLegend);
         SetMonsterHpFactor(1);
-        StepDone();
         isDraged = true;
     }
 
@@ -232,13 +230,11 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
                 co_await GuideMerge(unit);
             } else if (isLearning) {
                 co_await WatchPlayLotto(next->grade);
-                StepDone();
             } else if (IsIdle()) {
                 co_await SuggestGamble();
             }
         }
         co_await Wait(0.5);
-        StepDone();
         finishMission1 = true;
         co_await Mission().PlayChange(DefendText());
 

@@ -66,6 +66,7 @@ Subscription TutorialBase::Start(Overlay mode) {
 
 void TutorialBase::CloseOverlay() {
     overlayIsOpen = false;
+    EventManager::emit(GlobalSignal::Event_Tutorial_Step_Ok);  // Hides the skip button and restarts its gesture.
     if (TutorialObject* overlay = TutorialObject::Current()) overlay->Hide();
     if (std::exchange(pausedByOverlay, false)) Continue();
     OnOverlay(std::nullopt);
@@ -131,8 +132,6 @@ Task<> TutorialBase::RunFor(double seconds) {
 }
 
 Task<> TutorialBase::OnSave() { return TutorialRunner::SaveTutorial(TableData->Id); }
-
-void TutorialBase::StepDone() { EventManager::emit(GlobalSignal::Event_Tutorial_Step_Ok); }
 
 void TutorialBase::Pause(bool isHard) {
     if (Runner* runner = ClientSession::Runner()) runner->Pause(true);

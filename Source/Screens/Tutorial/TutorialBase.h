@@ -54,7 +54,6 @@ class TutorialBase : public Object {
     Task<> Wait(double seconds);                                               // Real time.
     Task<> RunFor(double seconds);  // Lets a paused battle run for this much real time.
     Task<> OnSave();                // Records the completion now, ahead of the script's end.
-    static void StepDone();         // Hides the skip button and restarts its gesture.
 
     static std::string LastBossName();       // The boss that ends plan A's battle.
     static TutorialObject& Tutorial();       // Throws if the scene has no overlay.

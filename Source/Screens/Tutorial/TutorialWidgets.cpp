@@ -203,7 +203,8 @@ void GlobalTouchListener::OnEnable() {
 void GlobalTouchListener::OnPointerDown(const PointerEvent& event) {
     constexpr float SameSpot = 100, LowestY = 500;  // Pixels.
     constexpr int Repeats = 11;
-    if (glm::distance(std::exchange(touchPosition, event.position), event.position) > SameSpot) {
+    const float moved = glm::distance(std::exchange(touchPosition, event.position), event.position);
+    if (moved > SameSpot || !node.GetBelow<TutorialDrag>()->Running()) {
         touchCount = 0;
     } else if (event.position.y > LowestY && ++touchCount == Repeats) {
         touchCount = 0;

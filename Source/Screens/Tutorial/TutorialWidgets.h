@@ -95,7 +95,8 @@ class TutorialDrag final : public Component, private Bindings {
     Scope looping;
 };
 
-// Emits Event_SkipTutorial_1 after twelve presses at one spot of the upper screen.
+// Emits Event_SkipTutorial_1 after twelve presses at one spot of the upper screen while the hand is shown. Without it,
+// the player is tapping texts away.
 class GlobalTouchListener final : public Component {
   public:
     void OnEnable() override;
