@@ -177,6 +177,28 @@ TEST(TutorialBubbleTest, DeselectsTheUnit) {
     EXPECT_FALSE(player.Do(isSelected));
 }
 
+// The button of a panel that still closes does nothing, so the script would point into a closed panel for good.
+TEST(TutorialPanelTest, IsReopenedByAHurriedPlayer) {
+    Beginner beginner(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = beginner;
+    driver.whileFree = [&] {
+        if (!player.Sees("InGameUnitUpgradePopup")) beginner.TapIfOffered("upgradeButton");
+    };
+    driver.PlayUntil([&] { return driver.Prompt().text.contains("提升召唤等级"); });
+    ASSERT_TRUE(player.Sees("InGameUnitUpgradePopup"));
+    auto tapFast = [&] {
+        player.Do([&] {
+            Service<Pointer>().Press(Service<Stage>().MainCamera->ToScreen(driver.Prompt().at));
+            Service<Pointer>().Release();
+        });
+        world.Run(0.05);
+    };
+    while (driver.Prompt().kind != TutorialPrompt::Kind::Button) tapFast();
+    tapFast();
+    driver.PlayUntil([&] { return driver.answered.back().contains("spawnButton"); }, 10);
+    EXPECT_TRUE(player.Sees("InGameUnitUpgradePopup"));
+}
+
 // ---- players whom the scripts don't expect --------------------------------------------------------------------------
 
 void StartPlanBAt(ETutorial battle, Beginner& beginner) {

@@ -109,6 +109,7 @@ Task<> TutorialBase::EndBubble(std::string key, Task<> until) {
 
 Task<> TutorialBase::TapToOpen(Component& button, ViewBase& popup) {
     Ref<ViewBase> opening = popup;
+    co_await opening->UntilHidden();  // The button doesn't open a popup that still fades out.
     co_await Tap(button);
     co_await Until([&] { return opening->IsRunning(); });
 }
