@@ -77,6 +77,7 @@ TEST_F(BattleTest, BothPlayersAreRewardedAfterOneRejoins) {
     Wait(2, [] { return false; });  // The first attempt to rejoin fails too.
     second.Do([] { Service<Faults>().plan = nullptr; });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    EXPECT_EQ(second.Music(), "bgm_tumblewarden_ingame_default");
     EXPECT_FALSE(second.Asked()) << log;
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
     EXPECT_TRUE(Wait(2, [&] { return second.Do([] { return PlayerContainer::LocalPlayer()->IsMine(); }); }));

@@ -27,6 +27,12 @@ MonsterContainer& Monsters() { return Controllers::GetOrNew<MonsterContainer>();
 
 constexpr float BeforeTheStart = 10, AfterBoss = 5, GateCountdown = 5;  // Game seconds.
 
+void PlayMusic(const WaveController& waves) {
+    std::string_view music = waves.IsBossWave() ? "boss" : waves.WaveGroupTable().Id == 2 ? "hard" : "default";
+    std::string track = fmt::format("bgm_tumblewarden_ingame_{}", music);
+    if (Screens().Watched()) SoundController::PlayBGM(track, {.FadeDuration = RealSeconds(0.5)});
+}
+
 // Whether to show the performance tip: in a beginner's early battles, at the first crowded wave.
 bool NeedsPerformanceTip(int wave) {
     constexpr int CrowdedWave = 14, BeginnerLevel = 3;
@@ -74,6 +80,7 @@ bool WaveController::IsStateValid() const {
 
 void WaveController::OnStart(bool) {
     changes = std::make_unique<Changes>(*this);
+    if (Wave > 0) PlayMusic(*this);  // For a player who rejoins.
     if (!Mine() || BattleWorld::Current()->reconnecting) return;
     WaveGroup = ClientSession::WaveGroup();
     StartTimer(BeforeTheStart);
@@ -224,9 +231,7 @@ void WaveController::Frame() {
             if (Wave == 1) Screens().ShowEnemyCount();
             if (!IsBossWave()) Screens().HideWaveReward();
             Screens().WaveStarted(Wave, IsBossWave()).Detach();
-            std::string_view music = IsBossWave() ? "boss" : WaveGroupTable().Id == 2 ? "hard" : "default";
-            std::string track = fmt::format("bgm_tumblewarden_ingame_{}", music);
-            if (Screens().Watched()) SoundController::PlayBGM(track, {.FadeDuration = RealSeconds(0.5)});
+            PlayMusic(*this);
             Screens().Refresh();
         }
     }
