@@ -9,6 +9,7 @@
 #include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/LocalizationManager.h"
+#include "Framework/Ui/Loading.h"
 #include "Support/TestPlayer.h"
 #include "Support/TutorialDriver.h"
 
@@ -37,6 +38,7 @@ TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
                     fmt::format(":{}", world.RelayPort()));  // The intro's gate closes first.
     second.WaitUntil([&] { return InLobby() || second.Sees("GamePage"); });
     ASSERT_FALSE(second.Do(InLobby));
+    second.WaitUntil(Loading::IsFading);  // The gate opens over the battle.
     second.WaitForBattle();
     EXPECT_FALSE(second.Sees("SystemPopup"));
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });

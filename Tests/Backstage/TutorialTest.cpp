@@ -23,6 +23,7 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/Loading.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardController.h"
@@ -629,6 +630,16 @@ TEST(TutorialStartTest, ShowsThatItWaitsForTheServer) {
     }
     player.SetFault({});
     player.WaitForBattle();
+}
+
+TEST(TutorialStartTest, GateOpensOverTheFirstBattle) {
+    TestWorld world(Accounts::TutorialA);
+    TestPlayer player(world, {.waitsForLobby = false});
+    player.WaitUntil([] { return GamePage::Current() && Loading::IsFading(); });
+    world.Run(0.3);
+    EXPECT_TRUE(player.Do(Loading::IsCurtainShow));
+    player.WaitForBattle();
+    player.WaitUntilGone("LoadingPageIntro", 1);
 }
 
 TEST(TutorialStartTest, ShowsThatTheFirstBattleWaitsForTheServer) {

@@ -68,12 +68,11 @@ Task<> GameScene::OnEnterAsync(Token change) {
 }
 
 Task<> GameScene::Uncover(Token change) {
-    bool tutorial = ClientSession::IsTutorial();
-    if (tutorial) Loading::HideIntro().Detach();
-    GameSeconds from = Loop().GameTime(), wait = GameMs(tutorial ? 1 : 1000);
+    GameSeconds from = Loop().GameTime(), wait = GameMs(ClientSession::IsTutorial() ? 1 : 1000);
     co_await NextFrame();
     // The match may have ended.
     co_await Until([=] { return Loop().GameTime() - from >= wait || Loop().TimeScale() == 0; });
+    if (!change.Ended()) co_await Loading::HideIntro();
     if (change.Ended()) co_return;  // The pages now cover a newer change.
     Loading::Hide();
     Loading::Reset();
