@@ -305,7 +305,7 @@ TEST(Skill, PermanentEffectsEndWithTheirUnit) {
     Range range(Plain);
     auto before = range.Strength();
     std::vector<PlayerUnit*> givers;
-    for (int id : {3004, 4001, 4003, 4005, 4006, 5001}) givers.push_back(&range.match.Summon(id));
+    for (int id : {3004, 4001, 4003, 4005, 4006, 5001, 5001, 5001}) givers.push_back(&range.match.Summon(id));
     for (PlayerUnit* giver : givers) giver->SetPosition(range.unit->Position());
     range.match.Run(1);
     EXPECT_NE(range.Strength(), before);
@@ -313,6 +313,7 @@ TEST(Skill, PermanentEffectsEndWithTheirUnit) {
     for (PlayerUnit* giver : givers) giver->Root().Despawn();
     range.match.Run(1);
     EXPECT_EQ(range.Strength(), before);
+    EXPECT_EQ(range.unit->Player->GlobalAttackDamage, 0);
     EXPECT_EQ(range.monsters[0]->Buff().All().size(), 0u);
 }
 

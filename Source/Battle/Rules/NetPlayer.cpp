@@ -260,6 +260,11 @@ float NetPlayer::SpawnBonusUnitPercentage() const { return Luck(ELuckBuffType::S
 
 // ---- units on the field ---------------------------------------------------------------------------------------------
 
+void NetPlayer::AddShare(Net<float>& total, float share) {
+    auto rounded = [](float value) { return static_cast<float>(RoundHalfEven(static_cast<double>(value), 3)); };
+    total = rounded(total + rounded(share));
+}
+
 const std::vector<PlayerUnit*>& NetPlayer::Units() const {
     const auto& actors = Controllers::GetOrNew<ActorContainer>();
     if (!actors.IsValusDirty(unitsSeen)) return units;

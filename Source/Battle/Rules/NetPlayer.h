@@ -61,6 +61,8 @@ class NetPlayer final : public Behaviour {
     Net<float> GlobalRegenSp{this, "GlobalRegenSp"};
     Net<float> GlobalSlow{this, "GlobalSlow"};
     Net<float> GlobalDefense{this, "GlobalDefense"};
+    // Adds a unit's share to one of these, or takes it back. Rounds to three decimals, so that no trace of it remains.
+    static void AddShare(Net<float>& total, float share);
 
     Net<int> TotalSpawnCount{this, "TotalSpawnCount"};
     NetArray<int, 5> GradeSpawnCounts{this, "GradeSpawnCounts"};  // By grade.

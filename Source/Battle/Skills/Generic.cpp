@@ -1,7 +1,6 @@
 // Skills that any unit may have, with strength, duration and range taken from their table row. This includes passives
 // that last as long as their unit: team-wide bonuses and auras.
 #include "Battle/Skills/Skill.h"
-#include "Engine/Numbers.h"
 
 namespace {
 
@@ -117,16 +116,15 @@ REGISTER_SKILL(Skill_Unit_Chance_3003);
 // ---- passives -------------------------------------------------------------------------------------------------------
 
 // Adds the unit's share to a team-wide total on its player. Only the player's owner changes the total, which is
-// replicated. Fractional shares are rounded to three decimals.
+// replicated.
 template <Net<float> NetPlayer::* Sum, Net<float> PlayerUnit::* Factor, bool IsPart>
 struct GlobalSkill final : SkillSequence {
     float value = IsPart ? Mul(0) : Val(0);
-    void OnAction(const Cast& c) override { Add(*c.Source, 1); }
-    void OnRelease(const Cast& c) override { Add(*c.Source, -1); }
-    void Add(PlayerUnit& unit, float sign) const {
-        float share = value * unit.*Factor;
-        if (IsPart) share = static_cast<float>(RoundHalfEven(static_cast<double>(share), 3));
-        if (unit.Player->IsMine()) unit.Player.Get().Get()->*Sum += sign * share;
+    void OnAction(const Cast& c) override { Add(*c.Source, value); }
+    void OnRelease(const Cast& c) override { Add(*c.Source, -value); }
+    static void Add(const PlayerUnit& unit, float value) {
+        NetPlayer& player = *unit.Player.Get();
+        if (player.IsMine()) NetPlayer::AddShare(player.*Sum, value * unit.*Factor);
     }
 };
 using Skill_GlobalAttackDamage = GlobalSkill<&NetPlayer::GlobalAttackDamage, &PlayerUnit::BuffPercentage, true>;

@@ -4,7 +4,6 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Session/BattleObjects.h"
 #include "Battle/Session/ClientSession.h"
-#include "Engine/Numbers.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/SoundController.h"
 
@@ -79,14 +78,13 @@ void PlayerUnit_5012::Complete() {
 void PlayerUnit_5012::AddBonuses(const Treasure& treasure, float sign) {
     NetPlayer& player = *Player.Get();
     for (size_t i = 0; i < std::min(treasure.BuffIds.size(), treasure.BuffValues.size()); ++i) {
-        float value = sign * treasure.BuffValues[i];
-        auto part = static_cast<float>(RoundHalfEven(static_cast<double>(value * 0.01f), 3));
+        float value = sign * treasure.BuffValues[i], part = value * 0.01f;
         switch (static_cast<ETreasureBuffType>(treasure.BuffIds[i])) {
             case ETreasureBuffType::None: break;
-            case ETreasureBuffType::Def: player.GlobalDefense += value; break;
-            case ETreasureBuffType::Atk: player.GlobalAttackDamage += part; break;
-            case ETreasureBuffType::AtkSpeed: player.GlobalAttackSpeed += part; break;
-            case ETreasureBuffType::SpRegen: player.GlobalRegenSp += part; break;
+            case ETreasureBuffType::Def: NetPlayer::AddShare(player.GlobalDefense, value); break;
+            case ETreasureBuffType::Atk: NetPlayer::AddShare(player.GlobalAttackDamage, part); break;
+            case ETreasureBuffType::AtkSpeed: NetPlayer::AddShare(player.GlobalAttackSpeed, part); break;
+            case ETreasureBuffType::SpRegen: NetPlayer::AddShare(player.GlobalRegenSp, part); break;
             case ETreasureBuffType::WavePoint: player.Rpc_AddWaveAddPoint(value); break;
             case ETreasureBuffType::WaveSpecialPoint: player.Rpc_AddWaveAddSpecialPoint(value); break;
             // What is paid at once is never taken back.
