@@ -434,7 +434,7 @@ void PlayerUnit::SetEnable(bool show) {
     shown = show;
     SceneNode().SetActive(show);
     if (shadow) shadow->SetActive(show);
-    if (spBar) spBar->Show(show);
+    if (spBar) spBar->Show(false);  // Frame() shows it again, if the unit has a gauge.
 }
 
 void PlayerUnit::ShowGrade() { UnitModel::ShowGrade(*SceneObject(), table->Grade); }
