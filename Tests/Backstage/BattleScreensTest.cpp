@@ -453,4 +453,55 @@ TEST_F(GuestScreensTest, UnitsRefusedByAHuntSlotStayInTheirCell) {
     }
 }
 
+// The arrow above three units that can merge, and the marks of the pinned recipe.
+TEST_F(GuestScreensTest, MarksFollowUnitsDraggedToTheHuntAndBack) {
+    auto marked = [&](std::string_view mark) {
+        return player.Do([=] {
+            int count = 0;
+            for (PlayerUnit* unit : Me().Units()) count += unit->SceneObject()->Find("merge")->ActiveSelf();
+            if (mark == "merge") return count;
+            return static_cast<int>(std::ranges::count_if(
+                Me().Board()->GetAllBoardCell(), [](auto* cell) { return cell->node.Find("combine")->ActiveSelf(); }));
+        });
+    };
+    player.Do([] { SignedMyth::Set(Myth); });
+    for (int id : {1004, 1004, 3003}) Give(id);
+    player.Tap("GamePage/huntButton");
+    player.WaitFor("DungeonPopup");
+    world.Run(0.5);
+    auto slots = player.Do([] { return GamePage::Current()->HuntPopup->GetSlotPositions(); });
+    const Vec2 home = PlaceOf(1004), other = PlaceOf(3003);
+    player.Drag(home, slots[0]);
+    WaitForHunters(2);
+    Give(1004);  // It joins none of them, because they hunt.
+    player.Drag(slots[0], home);
+    WaitForHunters(0);
+    EXPECT_EQ(marked("merge"), 1);
+    player.Drag(home, slots[0]);
+    WaitForHunters(3);
+    EXPECT_EQ(marked("merge"), 0);
+
+    player.Drag(other, slots[1]);
+    WaitForHunters(4);
+    EXPECT_EQ(marked("recipe"), 0);
+    player.Drag(slots[1], other);
+    WaitForHunters(3);
+    EXPECT_EQ(marked("recipe"), 1);
+}
+
+TEST_F(GuestScreensTest, MergeButtonCountsUnitsThatAreRecalled) {
+    for (int i = 0; i < 3; ++i) Give(1004);
+    player.TapAt(PlaceOf(1004));
+    player.Tap("InteractionView/huntButton");
+    WaitForHunters(1);
+    player.Tap("GamePage/huntButton");
+    player.WaitFor("DungeonPopup");
+    world.Run(0.5);
+    player.TapAt(player.Do([] { return Me().Board()->GetBoardCell(0)->GetCenterPosition(); }));
+    EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "2/3");
+    player.Tap("DungeonPopup/returnButton");
+    WaitForHunters(0);
+    EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "3/3");
+}
+
 }  // namespace

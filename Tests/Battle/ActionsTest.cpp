@@ -13,7 +13,7 @@
 #include "Data/Well512.h"
 #include "Engine/Random.h"
 #include "Framework/Settings.h"
-#include "Match.h"
+#include "Ring.h"
 #include "ScreenLog.h"
 
 namespace {
@@ -371,8 +371,9 @@ TEST(ActionsWithComputer, OnlyTheComputerMayPickItsSummon) {
 // ---- two players ----------------------------------------------------------------------------------------------------
 
 struct CoOpActionsTest : testing::Test {
-    ScreenLog screens;         // The first player's screens.
-    CoOp battle{2, &screens};  // Wave group 2 has a hunt.
+    ScreenLog screens;                   // The first player's screens.
+    Watcher watcher;                     // The second player's.
+    CoOp battle{2, &screens, &watcher};  // Wave group 2 has a hunt.
 };
 
 TEST_F(CoOpActionsTest, EveryActionIsReplicated) {
@@ -477,9 +478,13 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
         }
         for (const auto& [place, units] : cells) {
             std::set<int> slots;
+            bool canMerge =
+                units.size() == 3 && !units[0]->IsHunting && units[0]->TableData().Grade <= EUnitGradeType::Epic;
             for (const PlayerUnit* unit : units) {
                 EXPECT_EQ(unit->UnitId, units[0]->UnitId);
                 slots.insert(unit->SlotIndex);
+                bool hasArrow = unit->SceneObject()->Find("merge")->ActiveSelf();
+                EXPECT_EQ(hasArrow, Screens().Watched() && canMerge && unit->SlotIndex == 2) << "unit " << unit->UnitId;
             }
             EXPECT_EQ(slots.size(), units.size()) << "two units share a slot in cell " << std::get<1>(place);
             EXPECT_EQ(*slots.rbegin() + 1, std::ssize(units)) << "there is a gap in cell " << std::get<1>(place);
@@ -493,7 +498,14 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
         client->Do([&] {
             client->Player().AddPoint(3000);
             client->Player().AddSpecialPoint(300);
+            SignedMyth::Set(Myth);
         });
+    auto recipeMarks = [](const BoardObject& board) {
+        std::string marks;
+        for (const BoardCellObject* cell : board.GetAllBoardCell())
+            marks += cell->node.Find("combine")->ActiveSelf() ? 'x' : '-';
+        return marks;
+    };
     for (int i = 0; i < 1500 && !HasFailure(); ++i) {
         for (match::Client* client : {&battle.first, &battle.second})
             client->Do([&] {
@@ -501,7 +513,15 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
                 expectOrder(client->Player());
             });
         battle.Run(0.05f);
-        if (i % 50 == 0) EXPECT_EQ(battle.Differences(), "") << i;
+        if (i % 50 != 0) continue;
+        EXPECT_EQ(battle.Differences(), "") << i;
+        battle.Run(1);  // A swap hides the marks until the units have arrived.
+        battle.second.Do([&] {
+            BoardObject& board = *battle.second.Player().Board();
+            std::string shown = recipeMarks(board);
+            board.RefreshMyBoard();
+            EXPECT_EQ(shown, recipeMarks(board)) << i;
+        });
     }
     for (match::Client* client : {&battle.first, &battle.second}) EXPECT_EQ(client->errors, std::vector<std::string>());
 }

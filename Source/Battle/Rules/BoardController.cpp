@@ -14,13 +14,8 @@
 
 namespace {
 
-void RefreshMarks() { InGameController::Instance()->GetMyBoard()->RefreshMyBoard(); }
-
 void ReturnToMainBoard(const NetPlayer& player, const std::vector<PlayerUnit*>& hunters) {
-    for (PlayerUnit* unit : hunters) {
-        unit->MoveHome(-1);
-        unit->UpdateMergable();
-    }
+    for (PlayerUnit* unit : hunters) unit->MoveHome(-1);
     auto isHunting = [](const PlayerUnit* unit) { return unit->IsHunting.Get(); };
     if (std::ranges::any_of(hunters, isHunting)) player.CheckFull();  // Tells the player why some stay.
 }
@@ -28,10 +23,7 @@ void ReturnToMainBoard(const NetPlayer& player, const std::vector<PlayerUnit*>& 
 // Updates the cell and the selection after a unit has left. `before` is the cell's previous unit count.
 void ShowLoss(BoardCellObject& cell, int before) {
     BoardController::DespawnBoardCell(cell, before);
-    if (before < 2)
-        Screens().HideUnitInformation();
-    else
-        Screens().RefreshSelection();
+    if (before < 2) Screens().HideUnitInformation();
 }
 
 // Pays for a sold unit: coins for a common one, with a relic's chance of an extra special point; otherwise special
@@ -79,16 +71,11 @@ void BoardController::SetUp() {
 
 void BoardController::OnUpgrade(BoardCellObject& cell) {
     Rpc_Upgrade(PlayerContainer::GetLocalId(), cell.CellIndex, UnitSpawnHelper::NewSeed());
-    RefreshMarks();
 }
 void BoardController::OnSell(BoardCellObject& cell) {
     Rpc_Sell(PlayerContainer::GetLocalId(), cell.CellIndex, UnitSpawnHelper::NewSeed());
-    RefreshMarks();
 }
-void BoardController::OnHunt(BoardCellObject& cell) {
-    Rpc_Hunt(PlayerContainer::LocalPlayer(), cell.CellIndex);
-    RefreshMarks();
-}
+void BoardController::OnHunt(BoardCellObject& cell) { Rpc_Hunt(PlayerContainer::LocalPlayer(), cell.CellIndex); }
 
 // ---- merge and sell -------------------------------------------------------------------------------------------------
 
@@ -146,19 +133,13 @@ void BoardController::Hunt(const Caller& caller, Ref<NetPlayer> who, int cellInd
     int before = cell->GetCount();
     unit->MoveHunt(-1, true, true);
     if (!unit->IsHunting) return;  // The hunt board was full.
-    unit->UpdateMergable();
-    if (PlayerUnit* left = cell->GetUnit()) left->UpdateMergable();
     if (player->IsLocalPlayer()) ShowLoss(*cell, before);
 }
 
 void BoardController::ExitHunt(const Caller& caller, Ref<NetPlayer> who, int cellIndex) {
     NetPlayer* player = PlayerContainer::Actor(caller, who);
     BoardCellObject* cell = player && player->HuntBoard() ? player->HuntBoard()->GetBoardCell(cellIndex) : nullptr;
-    if (!cell) return;
-    ReturnToMainBoard(*player, cell->GetUnits());
-    if (!player->IsLocalPlayer()) return;
-    Screens().RefreshSelection();
-    RefreshMarks();
+    if (cell) ReturnToMainBoard(*player, cell->GetUnits());
 }
 
 void BoardController::AllUnitReturnHome(NetPlayer& player) {
@@ -190,7 +171,7 @@ void BoardController::EndPickBoard(const BoardCellObject& cell) {
 
 Task<> BoardController::MarkRecipe() {
     co_await Delay(GameMs(600));
-    RefreshMarks();
+    InGameController::Instance()->GetMyBoard()->RefreshMyBoard();
 }
 
 void BoardController::DespawnBoardCell(BoardCellObject& cell, int count) {
@@ -206,9 +187,6 @@ void BoardController::DespawnBoardCell(BoardCellObject& cell, int count) {
             units.push_back((*other)->GetUnits().back());
             UnitSpawnHelper::MoveBoardCell(units, cell, false);
             UnitSpawnHelper::MoveBoardCell(**other);
-            if (PlayerUnit* left = (*other)->GetUnit()) left->UpdateMergable();
         }
     }
-    units[0]->UpdateMergable();
-    RefreshMarks();
 }

@@ -40,9 +40,7 @@ constexpr float SpeedCooltime = 3;                               // Real seconds
 
 // Restores the visuals that a rejoining player has missed.
 void RestoreVisuals(const InGameController& match) {
-    for (BoardCellObject* cell : match.GetMyBoard()->GetAllBoardCell()) {
-        if (cell->IsFull()) cell->GetUnit()->UpdateMergable();
-    }
+    for (PlayerUnit* unit : PlayerContainer::LocalPlayer()->Units()) unit->UpdateMergable();
     if (match.HasDungeon() && match.IsClearDungeon()) Screens().ClearHunt();
 }
 
@@ -317,12 +315,15 @@ void InGameController::OnGlobalBonusChanged() {
 
 // ---- units ----------------------------------------------------------------------------------------------------------
 
-void InGameController::RefreshBoard(const UnitBase& unit) {
-    auto* own = dynamic_cast<const PlayerUnit*>(&unit);
-    if (!own || !own->Player.Get() || !own->Player->IsLocalPlayer()) return;
+void InGameController::RefreshBoard(const UnitBase& changed) {
+    auto* unit = dynamic_cast<const PlayerUnit*>(&changed);
+    const NetPlayer* player = unit ? unit->Player.Get().Get() : nullptr;
+    if (!player || !player->IsLocalPlayer()) return;
     Screens().RefreshPoint();  // It includes the population.
     Screens().RefreshButtons();
+    Screens().RefreshSelection();
     GetMyBoard()->RefreshMyBoard();
+    for (PlayerUnit* each : player->Units()) each->UpdateMergable();
 }
 
 void InGameController::OnSpawnedUnit(UnitBase& unit) {

@@ -117,6 +117,8 @@ class InGameController final : public NetController<InGameController> {
     // ---- notifications from units
     void OnSpawnedUnit(UnitBase& unit);
     void OnDeadUnit(UnitBase& unit);
+    // Redraws whatever shows the local player's units. Runs after each spawn, move and despawn of one.
+    void RefreshBoard(const UnitBase& changed);
     void OnDeadMonster(Monster& monster);
     void OnDeadHuntMonster(HuntMonster& monster);
     void StartDungeonMonster(int huntId);
@@ -173,7 +175,6 @@ class InGameController final : public NetController<InGameController> {
         float attackDamage = 0, attackSpeed = 0, regenSp = 0, slow = 0, defense = 0;
     };
     const Shared& SharedValues() const;
-    void RefreshBoard(const UnitBase& unit);
     void ApplySpeed();
     void FollowSpeed();
     void ShowStall();

@@ -347,7 +347,6 @@ bool NetPlayer::TryCanSpawnMyth(int unitId, int& spawnCellIndex) const {
     spawnCellIndex = -1;
     const auto* recipe = Table::MythicalUnit::Get(unitId);
     if (!recipe || !HasUnit(unitId) || recipe->GetAmount(UnitIds()) < 1) return false;
-    if (Board()->BoardIndex == 0) Board()->RefreshMyBoard();
     int most = GetMaxPopluation();
     if (IsBoardFull()) {  // The recipe must empty at least one cell.
         for (const auto* need : recipe->NeedUnits) {

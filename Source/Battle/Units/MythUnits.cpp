@@ -95,13 +95,11 @@ bool TransformingUnit::CanBecome(int unitId) const {
 // This is not a member, because it outlives the unit.
 static Task<> Replace(Ref<TransformingUnit> unit, int unitId, std::function<void(Vec2)> onReplaced) {
     Vec2 at = unit->Position();
-    bool isLocal = unit->Player->IsLocalPlayer();
     if (co_await UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit>(*unit), unitId)) {
         if (onReplaced) onReplaced(at);
     } else if (unit) {
         unit->CancelChange();
     }
-    if (isLocal) Screens().RefreshSelection();
 }
 
 void TransformingUnit::Become(int unitId, std::function<void(Vec2)> onReplaced) {
@@ -383,9 +381,7 @@ void PlayerUnit_5009::FinishChange() {
     PlayUnitSound("ingame_units_5009_transform_fail");
     EffectManager::Spawn("Fx_5009_Fail", Position());
     RecordTransformation(*Player.Get(), false);
-    bool isLocal = Player->IsLocalPlayer();
     UnitSpawnHelper::DespawnPlayer(*this);
-    if (isLocal) Screens().RefreshSelection();
 }
 REGISTER_UNIT(PlayerUnit_5009);
 

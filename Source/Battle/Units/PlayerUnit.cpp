@@ -97,8 +97,6 @@ void PlayerUnit::AfterSpawned() {
         IsSpawned = true;
     }
     Mission::CheckMission(EMissionCheckType::Spawn);
-    UpdateMergable();
-    if (player.IsLocalPlayer()) Screens().RefreshSelection();
 }
 
 void PlayerUnit::Appear() {
@@ -145,7 +143,6 @@ void PlayerUnit::Frame() {
 
 void PlayerUnit::Despawned() {
     PutDown();
-    if (ClientSession::IsRunning()) Log::Guard("updating merge marks", [&] { UpdateMergable(); });
     UnitBase::Despawned();
 }
 
@@ -354,6 +351,7 @@ void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer t
     PutDown();  // The rules may move a unit while its player drags it.
     cell->StartMove(GetMovePosition(cellIndex, offset, isHunt), isTeleport);
     OnMoved(isTeleport);
+    Match().RefreshBoard(*this);
 }
 
 void PlayerUnit::PickUp(Vec2 at) {
@@ -410,12 +408,9 @@ void PlayerUnit::ShowHuntTrail() {
 }
 
 void PlayerUnit::UpdateMergable() {
-    if (!ClientSession::IsInitialized() || table->Grade > EUnitGradeType::Epic) return;
-    if (!Player.Get() || !Player->IsLocalPlayer()) return;
-    BoardCellObject* own = GetBoardCell();
-    if (!own || !Screens().Watched()) return;
-    bool ready = own->IsFull() && !IsHunting;
-    for (PlayerUnit* unit : own->GetUnits()) unit->ShowMergable(ready);
+    if (!Screens().Watched() || table->Grade > EUnitGradeType::Epic) return;
+    const BoardCellObject* own = GetBoardCell();
+    ShowMergable(own && own->IsFull() && !IsHunting);
 }
 
 void PlayerUnit::ShowMergable(bool ready) {

@@ -101,7 +101,7 @@ class PlayerUnit : public UnitBase {
     void Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bool isTeleport);  // Called on the owner.
     void MoveHunt(int cellIndex, bool isOnlySingle, bool showTrail);  // Cell -1 picks any cell with room.
     void MoveHome(int cellIndex);
-    void UpdateMergable();  // Marks the units of a full cell.
+    void UpdateMergable();  // Marks it if its cell is full and can be merged.
     // Local visuals only: its model is drawn there, above everything else, until PutDown() or its next move.
     void PickUp(Vec2 at);
     void PutDown();

@@ -112,17 +112,11 @@ void DungeonPopup::PlayIdleSlotAnimation() {
 // ---- taps -----------------------------------------------------------------------------------------------------------
 
 void DungeonPopup::OnClickSlot(int slot) {
-    NetPlayer* player = PlayerContainer::LocalPlayer();
-    if (!player) return;
-    BoardController::Instance()->Rpc_ExitHunt(player, slot);
-    player->Board()->RefreshMyBoard();
+    if (NetPlayer* player = PlayerContainer::LocalPlayer()) BoardController::Instance()->Rpc_ExitHunt(player, slot);
 }
 
 void DungeonPopup::OnClickGoToHome() {
-    NetPlayer* player = PlayerContainer::LocalPlayer();
-    if (!player) return;
-    BoardController::AllUnitReturnHome(*player);
-    player->Board()->RefreshMyBoard();
+    if (NetPlayer* player = PlayerContainer::LocalPlayer()) BoardController::AllUnitReturnHome(*player);
 }
 
 void DungeonPopup::OnClickBackground() {

@@ -101,5 +101,4 @@ void HuntBoardDrag::DropHunters(Vec2 at) {
     int home = under && under->IsEmpty() ? under->CellIndex : -1;
     for (PlayerUnit* unit : from.GetUnits()) unit->MoveHome(home);
     if (!from.IsEmpty()) board.Player()->CheckFull();  // Tells the player why they stay.
-    Screens().RefreshSelection();
 }

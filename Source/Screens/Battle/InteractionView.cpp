@@ -156,7 +156,6 @@ Task<> InteractionView::OnClickSellButton() {
 void InteractionView::OnClickHuntButton() {
     if (Data.BoardCell) Data.OnHunt(*Data.BoardCell);
     HideIfEmpty();
-    InGameController::Instance()->GetMyBoard()->RefreshMyBoard();
 }
 
 Task<> InteractionView::OnClickSpecialButton() {

@@ -27,6 +27,7 @@ class InteractionView final : public View<InteractionParam> {
 
   private:
     TRAIT(ActiveWhileVisible());
+    TRAIT(RefreshOncePerFrame());  // While two cells swap their units, one is empty for a moment.
     TRAIT(HiddenBy(InGameSignal::Event_GameFinish));
     WIDGET(Node, root);
     WIDGET(ButtonView, sellButton1);  // For common units.
