@@ -34,6 +34,7 @@ int64_t RoleOf(const std::string& userId) { return ParseNumber<int64_t>(userId).
 
 GDRoomPlayer Seat(const Player& player, int index) {
     const GDRole& role = player.role;
+    const GDAchievementQuestItem* together = role.achievementQuest.GetQuest(EQuest::WithFriend);
     GDRoomPlayer seat{.userId = std::to_string(role.id),
                       .nickName = player.DisplayName(),
                       .avatarUrl = role.GetAvatarUrl(true),
@@ -45,20 +46,12 @@ GDRoomPlayer Seat(const Player& player, int index) {
                       .hasVVIP = role.HasVVIP(),
                       .isPassBooster = role.IsBoost(),
                       .dailyLuckId = role.GetDailyLuckyId(),
-                      .isFirstEnter = role.totalGameCount == 0};
+                      .isFirstEnter = !together || together->count == 0};  // Beside a person, not the computer.
     for (const auto& [id, relic] : role.relics)
         if (relic.level > 0) seat.relics.push_back({id, relic.level});
     for (const auto& [id, unit] : role.units)
         if (unit.level > 0) seat.units.push_back({id, unit.level, unit.curSkin});
     return seat;
-}
-
-bool IsBeginner(int level) { return level <= Table::GameConfig::Get().BeginnerHelpLevel; }
-
-// The first battles are fought with the computer, so a beginner is new until they have fought beside a person.
-bool IsNewcomer(const GDRole& role) {
-    const GDAchievementQuestItem* together = role.achievementQuest.GetQuest(EQuest::WithFriend);
-    return IsBeginner(role.lv) && (!together || together->count == 0);
 }
 
 // The computer takes seat 1, with a copy of the player's units and relics. In a beginner's battles it also needs the
@@ -87,7 +80,6 @@ std::vector<GDRoomPlayer> SeatsOf(Player& player, const std::vector<std::string>
         const Player& one = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
         Demand(id == std::to_string(one.role.id), INGAME_NOT_FOUND_USER);  // "007" would alias the role 7.
         seats.push_back(Seat(one, static_cast<int>(seats.size())));
-        if (ids.size() > 1) seats.back().isFirstEnter = IsNewcomer(one.role);
     }
     bool wantsComputer = config.IsTutorialB() || config.IsAIMode();
     if (wantsComputer && seats.size() == 1) seats.push_back(ComputerFor(player, config.IsTutorial()));
@@ -180,7 +172,7 @@ void CountQuests(Player& player, const BattleRecord& battle, const GDInGameResul
 
     const GDRoomPlayer* partner = PartnerOf(player, battle);
     bool hasCarried = reported.contributionAmount >= Table::UserConfig::Get().BusGuideContributionAmount;
-    bool carriedBeginner = hasCarried && partner && IsBeginner(partner->level);
+    bool carriedBeginner = hasCarried && partner && partner->level <= Table::GameConfig::Get().BeginnerHelpLevel;
     add(EQuest::WithFriend, partner != nullptr);
     add(EQuest::BusGuide, carriedBeginner);
     if (player.IsStreaming()) {
@@ -188,10 +180,11 @@ void CountQuests(Player& player, const BattleRecord& battle, const GDInGameResul
         player.CountLive(Table::QuestType::ClearHardWave, group == 2, wave);
     }
 
-    // Whoever fights in a friend's room has followed the friend's invitation.
-    Player* guest =
-        partner && battle.progress.sessionConfig.isCreate ? player.server.Find(RoleOf(partner->userId)) : nullptr;
-    if (guest) player.CountInvitation(*guest, IsBeginner(partner->level));
+    // Whoever has joined a friend's room has followed the friend's invitation.
+    for (const auto& [guest, theirs] : TeamOf(player.server, battle.progress)) {
+        bool isInvited = battle.progress.sessionConfig.isCreate && theirs->progress.sessionConfig.isJoin;
+        if (isInvited && partner) player.CountInvitation(*guest, partner->isFirstEnter);
+    }
 
     int64_t monsters = 0;
     for (int i = 1; i <= wave; ++i) monsters += Table::Wave::GetWave(group, i)->SpawnCount;

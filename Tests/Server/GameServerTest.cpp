@@ -197,13 +197,14 @@ struct Battle : SmallWorld {
                 room, room, mode, ids),
             who);
     }
-    // Plays one wave in the host's friend room. Returns the gold that each of the two has earned.
-    std::pair<int, int> PlayInRoomOf(Player* host) {
+    // Plays one wave in the host's friend room; after a rematch, both are hosts. Returns the gold that each has earned.
+    std::pair<int, int> PlayInRoomOf(Player* host, Player* secondHost = nullptr) {
         room += "+";
         std::pair before(player->role.GetItemCount(ItemType::Gold), friend_->role.GetItemCount(ItemType::Gold));
-        for (Player* who : {player, friend_, host}) {
+        for (Player* who : {player, friend_, player}) {
             auto enter = R"({{"roomName":"{}","config":{{"{}":true,"waveGroup":1}},"playerIds":["10001","10002"]}})";
-            Ask("ingame_enter", fmt::format(fmt::runtime(enter), room, who == host ? "isCreate" : "isJoin"), who);
+            Ask("ingame_enter",
+                fmt::format(fmt::runtime(enter), room, who == host || who == secondHost ? "isCreate" : "isJoin"), who);
         }
         for (Player* who : {player, friend_}) Ask("ingame_initializewave", "{}", who);
         for (Player* who : {friend_, player, player}) Finish(who, 1);
@@ -269,23 +270,23 @@ TEST_F(Battle, PaysEachPlayerOnce) {
 }
 
 TEST_F(Battle, PaysTwiceForTheFirstOneWithANewcomer) {
-    player->role.lv = 9;
+    player->Count(EQuest::WithFriend, 1);
     friend_->role.totalGameCount = 3;  // With the computer.
     EXPECT_EQ(PlayInRoomOf(player), std::pair(20, 10));
     EXPECT_EQ(PlayInRoomOf(player), std::pair(10, 10));
 }
 
 TEST_F(Battle, InAFriendsRoomFollowsTheirInvitation) {
-    player->role.lv = 9;
-    PlayInRoomOf(friend_);
-    EXPECT_EQ(friend_->role.inviteInfo.inviteTimes, 1);
-    EXPECT_EQ(friend_->role.inviteCount, 0) << "the guest wasn't new";
     for (int battle = 1; battle <= 2; ++battle) {
         PlayInRoomOf(player);
         EXPECT_EQ(player->role.inviteInfo.inviteTimes, battle);
         EXPECT_EQ(player->role.inviteCount, 1) << "a player is new only once";
     }
+    PlayInRoomOf(friend_);
+    PlayInRoomOf(player, friend_);  // A rematch invites nobody.
+    EXPECT_EQ(player->role.inviteInfo.inviteTimes, 2);
     EXPECT_EQ(friend_->role.inviteInfo.inviteTimes, 1);
+    EXPECT_EQ(friend_->role.inviteCount, 0) << "the guest wasn't new";
 }
 
 TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
