@@ -190,7 +190,8 @@ TEST_F(LookUp, BannedPrefixOfALongerWordMatchesOnlyThatWord) {
     Link<Table::BanWord>();
     EXPECT_FALSE(Table::BanWord::IsBanned("ab"));
     EXPECT_EQ(Table::BanWord::Masked("金AB-c!"), "金**-*!");
-    EXPECT_EQ(Table::BanWord::Masked("aabcab-cab"), "******-*ab");
+    EXPECT_EQ(Table::BanWord::Masked("aabcab-cab"), "a*****-*ab");
+    EXPECT_EQ(Table::BanWord::Masked("abdc"), "abdc") << "other letters in between make it an ordinary line";
 }
 
 TEST_F(LookUp, ItemsRefill) {

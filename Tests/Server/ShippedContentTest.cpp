@@ -98,12 +98,13 @@ TEST_F(Shipped, UnnamedPlayerShowsAPlaceholderName) {
 TEST_F(Shipped, ChatMasksInsultsButNoOrdinaryLines) {
     auto expectPlain = [](const std::string& line) { EXPECT_EQ(Table::BanWord::Masked(line), line); };
     for (const Table::Text& text : Table::Text::Items()) expectPlain(text.zh_cn);
-    for (const char* line :
-         {"这个角色什么情况", "怪死了，全靠大家", "你的电脑残血了", "约好先造炮塔", "我私聊你，服了",
-          "这怪真贱，两个人都打不过", "在哪刷钻石", "but I think this has some chance, hold the left side"})
+    for (const char* line : {"这个角色什么情况", "怪死了，全靠大家", "你的电脑残血了", "约好先造炮塔", "我私聊你，服了",
+                             "操作别停，你那边快满了，妈呀好险", "强化到满级再打，奸商那个商店别买", "在哪刷钻石",
+                             "but I think this has some chance, hold the left side"})
         expectPlain(line);
-    for (const char* line : {"你个傻 逼", "臭贱人", "看色情网站，网址在这", "变态私服，网址私聊", "同城约炮"})
-        EXPECT_TRUE(Table::BanWord::IsBanned(line)) << line;
+    for (const char* line :
+         {"你个傻 逼", "你脑残吧", "真是贱人", "看色情网站", "约*炮吗", "私服网址在这", "Son of a BITCH"})
+        EXPECT_NE(Table::BanWord::Masked(line), line);
 }
 
 TEST_F(Shipped, TutorialsDoNotCountAsGames) {

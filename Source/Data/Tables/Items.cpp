@@ -40,10 +40,17 @@ bool BanWord::IsBanned(std::string_view text) {
 }
 
 std::string BanWord::Masked(std::string_view text) {
-    std::u32string shown = Utf8::Decode(text), letters = Utf8::Decode(Utf8::Lower(text));
+    std::u32string shown = Utf8::Decode(text), lower = Utf8::Decode(Utf8::Lower(text)), letters;
+    std::vector<size_t> places;  // Of the letters in the text.
+    for (size_t i = 0; i < lower.size(); ++i) {
+        if (Utf8::IsLetter(lower[i])) letters += lower[i], places.push_back(i);
+    }
     BannedWords::Steps steps;
     for (size_t i = 0; i < letters.size(); ++i) {
-        for (size_t place : Service<BannedWords>().SearchWord(letters, i, steps)) shown[place] = U'*';
+        std::vector<size_t> word = Service<BannedWords>().SearchWord(letters, i, steps);
+        if (word.empty() || word.back() - word.front() >= word.size())
+            continue;  // An ordinary line has letters between.
+        for (size_t letter : word) shown[places[letter]] = U'*';
     }
     return Utf8::Encode(shown);
 }
