@@ -304,6 +304,18 @@ TEST_F(BattleScreensTest, MergeButtonCountsUnitsThatArriveLater) {
     EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "3/3");
 }
 
+TEST_F(BattleScreensTest, TapOnAnotherUnitShowsItsInformation) {
+    Enter();
+    for (int id : {1001, 1004}) Give(id);
+    player.Drag(PlaceOf(1004), player.Do([] { return Me().Board()->GetBoardCell(16)->GetCenterPosition(); }));
+    world.Run(2);
+    for (int id : {1001, 1004, 1001}) {
+        player.TapAt(PlaceOf(id));
+        world.Run(1);
+        EXPECT_TRUE(player.Sees("InGameUnitInformationView")) << id;
+    }
+}
+
 TEST_F(BattleScreensTest, DoubleTapOnAUnitSellsNothing) {
     Enter();
     Give(1004);

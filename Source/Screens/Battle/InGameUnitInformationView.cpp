@@ -124,7 +124,7 @@ void InGameUnitInformationView::Select(int tab) {
 }
 
 void InGameUnitInformationView::OnUpdate() {
-    if (!IsShow()) return;
+    if (!IsShow() || IsHiding()) return;  // While it hides, Data may already be that of the next unit.
     const PlayerUnit* unit = Data.Unit();
     if (!unit || unit->UnitId != LastUnitId) return Hide();  // Its units were moved, sold or used up.
     if (Loop().RealTime() < nextRefresh) return;
