@@ -187,6 +187,9 @@ struct BattleScreensTest : testing::Test {
         player.Tap("InGameUnitSelectPopup/rerollButton");
         world.Run(1);
         player.Do([=] { EXPECT_EQ(Me().ConsumePoint - paid, Table::GameConfig::Get().SelectUnitRerollCost); });
+        player.Do([] { Me().PayPoint(Me().Point); });
+        player.Tap("InGameUnitSelectPopup/rerollButton");
+        Look("ToastView/缺乏硬币.");
         Close("InGameUnitSelectPopup", "InGameUnitSelectItemView#2");
         player.WaitUntil([=] { return Me().GetCount() == before + 2; });
     }

@@ -22,13 +22,13 @@ void Toast::Initialize(Node& parent) {
     for (int i = 0; i < 10; ++i) pool.emplace_back(PersistantCanvas::Views().CreateInstance<ToastView>({}, &parent));
 }
 
-void Toast::Show(std::string_view text) {
+void Toast::Show(std::string_view text, bool markup) {
     auto& toasts = Service<Toasts>();
     toasts.lastText = text;
     toasts.lastTime = Loop().RealTime();
     for (const Ref<ToastView>& view : toasts.pool) {
         if (!view || view->node.ActiveSelf()) continue;
-        view->Show({std::string(text)});
+        view->Show({std::string(text), markup});
         view->node.ToFront();
         break;
     }

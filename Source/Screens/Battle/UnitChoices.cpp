@@ -195,8 +195,8 @@ void InGameUnitSelectPopup::OnSelectUnit(int index) {
 
 void InGameUnitSelectPopup::OnReroll() {
     if (!IsRunning()) return;
-    CanReroll() ? Hide(Result(Param::Reroll))
-                : Toast::Show(ToColorText(LocalizationManager::GetText("toast_ingame_need_point"), Color{1, 0, 0, 1}));
+    if (CanReroll()) return Hide(Result(Param::Reroll));
+    Toast::Show(ToColorText(LocalizationManager::GetText("toast_ingame_need_point"), Color{1, 0, 0, 1}), true);
 }
 
 Task<> InGameRandomUnitPopup::Spin(Param param, const Table::PlayerUnit* won, const Table::PlayerUnit* consolation) {
