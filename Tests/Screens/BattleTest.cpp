@@ -298,6 +298,14 @@ TEST_F(BattlePageTest, DoubleTapOnAUnitsButtonActsOnce) {
     EXPECT_TRUE(Tween::AnyPlaying(Part(Bar(), "specialPointText"))) << "the counter tells why";
 }
 
+TEST_F(BattlePageTest, RefreshAfterTheLossOfTheConnectionKeepsTheDifficulty) {
+    const std::string difficulty = Text(Page(), "waveGroupNameText");
+    match.Disconnect();
+    screens.Refresh();  // As after a login in the background.
+    match.Run(1);
+    EXPECT_EQ(Text(Page(), "waveGroupNameText"), difficulty);
+}
+
 TEST_F(BattlePageTest, GambleCompletesWhenItsPopupCloses) {
     match.Run(8);  // Gambling starts with the first wave.
     player.AddSpecialPoint(5);

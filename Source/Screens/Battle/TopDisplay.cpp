@@ -72,11 +72,11 @@ void GameTopDisplayView::OnLoad() {
 }
 
 void GameTopDisplayView::OnRefresh(const Param&) {
+    if (!InGameController::IsValid() || !WaveController::IsValid()) return;
     const auto* page = node.GetAbove<GamePage>();
     bool tutorial = page && page->Data.TutorialBStep > 0;
     std::string name = tutorial ? "tutorialb_code_1" : fmt::format("wavegroup_name_{}", ClientSession::WaveGroup());
     waveGroupNameText.Say(name);
-    if (!InGameController::IsValid() || !WaveController::IsValid()) return;
     if (WaveController::Instance()->GetWaveCnt() != 0) return RefreshWaveCount();
 
     enemyCountText.Set("0 / {0}", InGameController::Instance()->DeadCount());
