@@ -336,6 +336,31 @@ TEST_F(BattleScreensTest, DoubleTapOnAUnitSellsNothing) {
     }
 }
 
+TEST_F(BattleScreensTest, QuickTapSelectsTheUnitUnderANewSellButton) {
+    Enter();
+    constexpr int Upper = 0, Lower = 1;
+    auto cell = [](int index) { return Me().Board()->GetBoardCell(index); };
+    auto tapQuickly = [&](int first, int second) {
+        player.Do([] { Screens().Select(nullptr); });
+        world.Run(1);
+        for (int index : {first, second}) player.TapAt(player.Do([&] { return cell(index)->GetCenterPosition(); }));
+        world.Run(1);
+    };
+    for (int id : {1004, 1001}) Give(id);
+    player.Do([=] { BoardController::MoveAndSwap(*Me().GetPlayerUnits(1001).at(0)->GetBoardCell(), *cell(Lower)); });
+    tapQuickly(Upper, Lower);
+    EXPECT_EQ(Count(), 2);
+    EXPECT_EQ(player.Do([] { return GamePage::Current()->Interaction().Data.Unit()->UnitId.Get(); }), 1001);
+
+    for (int i = 0; i < 2; ++i) Give(1001);
+    tapQuickly(Lower, Upper);
+    EXPECT_EQ(Count(), 2) << "the merge button works at once";
+
+    player.Do([=] { UnitSpawnHelper::DespawnPlayer(*cell(Lower)->GetUnit()); });
+    tapQuickly(Upper, Lower);
+    EXPECT_EQ(Count(), 0) << "no unit is under the sell button";
+}
+
 TEST_F(BattleScreensTest, UnitChoiceIgnoresTapsThatWereMeantForTheBoard) {
     Enter();
     Challenge(205);

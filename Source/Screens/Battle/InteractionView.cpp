@@ -1,6 +1,7 @@
 #include "Screens/Battle/InteractionView.h"
 
 #include "Battle/Field/Board.h"
+#include "Battle/Field/BoardCellPicker.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -126,6 +127,22 @@ void InteractionView::OnLateUpdate() {
     if (!IsShow()) return;
     HideIfEmpty();
     Follow();
+    LetTapsThrough();
+}
+
+// A quick tap on a unit selects it, even where a button of the selected one has just opened over it. Only a merge that
+// is ready works at once.
+void InteractionView::LetTapsThrough() {
+    constexpr float Reach = 0.5f;  // From a button's centre, in world units.
+    const bool isNew = Data.BoardCell && Loop().RealTime() < selectedAt + RealMs(300);
+    auto isOther = [&](const BoardCellObject* cell) { return cell != Data.BoardCell && !cell->IsEmpty(); };
+    for (ButtonView* button : {&upgradeButton, &sellButton1, &sellButton2, &huntButton, &specialButton}) {
+        const bool isReadyMerge = button == &upgradeButton && !button->Data.IsLock;
+        std::vector<BoardCellObject*> covered;
+        if (isNew && !isReadyMerge)
+            covered = Data.BoardCell->Board->Picker().PickBoardCellCircle(button->node.WorldCenter(), Reach);
+        button->node.GetOrAdd<TransparencyGroup>().catchesHits = std::ranges::none_of(covered, isOther);
+    }
 }
 
 void InteractionView::Follow() {

@@ -34,6 +34,7 @@ class InteractionView final : public View<InteractionParam> {
     WIDGET(ButtonView, sellButton2);  // For higher grades, which pay special points.
 
     void OnRefresh(const Param& param) override;
+    void OnOpen(const Param&) override { selectedAt = Loop().RealTime(); }
     void OnShow() override;
     void OnHide() override;
     void Release() override;
@@ -42,6 +43,7 @@ class InteractionView final : public View<InteractionParam> {
     void RefreshGround(const Param& param, const PlayerUnit& unit);
     void BringForward(const std::vector<PlayerUnit*>& units);  // Also restores the previous selection's order.
     void Follow();
+    void LetTapsThrough();
     void HideIfEmpty();
     void OnClickUpgradeButton();
     void OnClickHuntButton();
@@ -50,4 +52,5 @@ class InteractionView final : public View<InteractionParam> {
     Task<> OnClickSpecialButton();
 
     std::vector<Ref<SortingGroup>> selectedUnits;
+    RealSeconds selectedAt;
 };
