@@ -9,6 +9,7 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
+#include "Battle/Units/PlayerUnit_5010.h"
 #include "Battle/Units/PlayerUnit_5012.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Draw/Camera.h"
@@ -296,6 +297,30 @@ TEST_F(BattlePageTest, DoubleTapOnAUnitsButtonActsOnce) {
     Tap(Selection(), "specialButton");
     EXPECT_EQ(dentist.AbilityLevel, 1);
     EXPECT_TRUE(Tween::AnyPlaying(Part(Bar(), "specialPointText"))) << "the counter tells why";
+}
+
+TEST_F(BattlePageTest, TapsForAnUpgradeDontPayForARepair) {
+    constexpr int Level = 8, Repairs = 2;
+    player.AddPoint(100'000);
+    player.AddSpecialPoint(static_cast<float>(PlayerUnit_5010::BuyCost() * Repairs));
+    auto& robot = dynamic_cast<PlayerUnit_5010&>(match.Summon(5010));
+    screens.Select(robot.GetBoardCell());
+    match.Run(1);
+    auto tap = [&] {
+        Service<Pointer>().Click(Part(Selection(), "specialButton"));
+        match.Run(0.3f);
+    };
+    for (int tries = 0; tries < 100 && robot.UpgradeLevel != PlayerUnit_5010::Broken; ++tries) {
+        robot.ProtectCount = 0;
+        robot.SetLevel(Level);
+        tap();
+    }
+    for (int i = 0; i < 2; ++i) tap();
+    EXPECT_EQ(robot.UpgradeLevel, PlayerUnit_5010::Broken);
+    EXPECT_EQ(player.ConsumeSpecialPoint, 0);
+    match.Run(1);
+    tap();
+    EXPECT_EQ(robot.UpgradeLevel, 0);
 }
 
 TEST_F(BattlePageTest, RefreshAfterTheLossOfTheConnectionKeepsTheDifficulty) {

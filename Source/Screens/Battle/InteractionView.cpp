@@ -176,6 +176,8 @@ void InteractionView::OnClickHuntButton() {
 }
 
 Task<> InteractionView::OnClickSpecialButton() {
+    const std::string coins = PointIcon(EPointType::Point);
+    const bool costsCoins = specialButton.Data.IconSpritePath == coins;
     if (auto* special = dynamic_cast<ISpecialSkill*>(Data.Unit())) {
         const ISpecialSkill::Panel price = special->RefreshSkillView();
         const NetPlayer& player = *PlayerContainer::LocalPlayer();
@@ -185,5 +187,7 @@ Task<> InteractionView::OnClickSpecialButton() {
     }
     if (auto* information = Views().Find<InGameUnitInformationView>()) information->Redraw();
     Redraw();
-    co_return;
+    co_await showing.During(NextFrame());  // It is drawn by then.
+    // A tap for the next upgrade must not pay for the repair that the button now offers.
+    if (costsCoins && specialButton.Data.IconSpritePath != coins) co_await showing.During(Delay(RealMs(1000)));
 }
