@@ -323,6 +323,22 @@ TEST_F(BattlePageTest, TapsForAnUpgradeDontPayForARepair) {
     EXPECT_EQ(robot.UpgradeLevel, 0);
 }
 
+TEST_F(BattlePageTest, NothingCoversTheReasonOfADefeat) {
+    match.Run(8);
+    Tap(Bar(), "gamblingButton");
+    Match::Controller().Rpc_NoticeDungeonReward(Ref(player), 0, 2, 1);  // Its banner waits for the popup to close.
+    match.Run(1);
+    Match::Controller().GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave});
+    auto& reason = Banner<GameOverReasonView>("WaveGameOverView");
+    for (int i = 0; i < 30; ++i) {  // A hurried player taps on.
+        if (i % 3 == 0) Service<Pointer>().Click(Part(Bar(), "upgradeButton"));
+        match.Step();
+        ASSERT_FALSE(Banner<DungeonRewardBallonView>().IsShow());
+        ASSERT_FALSE(reason.IsShow() && CanvasRoot::Popups().GetCount() > 0);
+    }
+    EXPECT_TRUE(reason.IsShow());
+}
+
 TEST_F(BattlePageTest, RefreshAfterTheLossOfTheConnectionKeepsTheDifficulty) {
     const std::string difficulty = Text(Page(), "waveGroupNameText");
     match.Disconnect();

@@ -16,6 +16,7 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/ViewCanvas.h"
 #include "Framework/VisiblePoolMgr.h"
@@ -123,7 +124,7 @@ Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
         if (!match->Runner().Running()) throw std::runtime_error("the session has ended");
         Summary summary = SumUp(*match, context);
         auto answer = BattleReports::Finish(summary.report);  // At once: the player may close the game at the banner.
-        co_await SlowDown(screens);
+        co_await Blocker::Block(SlowDown(screens));           // A hurried player would open the next popup.
         EventManager::emit(InGameSignal::Event_GameFinish);
         co_await ShowReason(screens, context, summary.deadCount);
         if (match) ClearField(*match);

@@ -29,8 +29,12 @@ void InGameMessage::ShowOther(std::string_view textKey) {
 }
 
 void InGameAnimation::Show(std::function<Task<>()> banner, PopupPriority priority) {
+    auto unlessOver = [=]() -> Task<> {  // A banner that has waited until the end would cover its reason.
+        const auto* match = InGameController::Instance();
+        if (!match || !match->IsEnd) co_await banner();
+    };
     if (CanvasRoot::IsValid())
-        Instance().AddQueue(std::move(banner), priority, true);
+        Instance().AddQueue(unlessOver, priority, true);
     else
         Start(std::move(banner)).Detach();  // Headless: the banner completes immediately.
 }
