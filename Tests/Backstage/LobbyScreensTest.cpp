@@ -3,7 +3,9 @@
 
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
+#include "Engine/Ui/RecyclingList.h"
 #include "Framework/Ui/Toast.h"
+#include "Framework/Ui/View.h"
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
@@ -18,6 +20,7 @@
 namespace {
 
 using Controller::Reddot;
+using Lines = std::vector<std::string>;
 
 struct LobbyScreenTest : testing::Test {
     TestWorld world;
@@ -235,6 +238,53 @@ TEST_F(MailTest, MailsAreClaimedReadAndDeleted) {
     EXPECT_FALSE(player.Sees("LobbyMenuPopup/mailReddot"));
     ExpectCounters("LobbyPage");
     EXPECT_FALSE(player.Sees("menuReddot"));
+}
+
+TEST_F(MailTest, ListKeepsItsPlace) {
+    auto send = [](Player& stored, std::string title, const Rewards::List& gifts) {
+        stored.Send({.title = std::move(title), .expireAt = ResetCalculator::Now().AddDays(5).UnixMs()}, gifts);
+    };
+    auto inView = [&] {  // The titles, the topmost first.
+        world.Run(1);
+        return player.Do([] {
+            const auto& list = *CanvasRoot::Pages().GetCurrent()->node.FindBelow("mails")->Get<RecyclingList>();
+            std::map<float, std::string, std::greater<>> titles;
+            for (size_t i = 0; i < list.content.ChildCount(); ++i) {
+                const Node& mail = list.content.Child(i);
+                Vec2 place = list.viewport.ToLocal(mail.WorldCenter());
+                if (list.viewport.LocalRect().Contains(place))
+                    titles[place.y] = mail.FindBelow("titleText")->Get<Label>()->Text();
+            }
+            Lines sorted;
+            for (auto& [height, title] : titles) sorted.push_back(title);
+            return sorted;
+        });
+    };
+    for (const Rewards::List& gifts : {Rewards::List{}, {{ItemType::Gold, 0, 7}}}) {
+        player.OnServer([&](Player& stored) {
+            stored.file.mail.clear();
+            for (int i = 10; i < 30; ++i) send(stored, fmt::format("第{}封", i), gifts);
+            for (RMailUserMail& mail : stored.file.mail) mail.state = RMailState::read;
+        });
+        OpenFromMenu("邮件");
+        player.Tap("MailPopup/第20封");
+        player.Tap("MailDetailPopup/close");
+        Lines before = inView();
+        player.Tap("MailPopup/" + before.at(1));
+        player.Tap(gifts.empty() ? "MailDetailPopup/deleteButton" : "MailDetailPopup/claimButton");
+        if (!gifts.empty()) player.TakeRewards(), player.Tap("MailDetailPopup/close");
+        before.erase(before.begin() + 1);
+        Lines after = inView();
+        after.resize(before.size());
+        EXPECT_EQ(after, before);
+
+        player.OnServer([&](Player& stored) { send(stored, "新的", gifts); });
+        EXPECT_TRUE(Has(inView(), before.at(0)));
+        player.Back();
+        player.WaitFor("LobbyMenuPopup");
+        player.Back();
+        player.WaitUntilGone("LobbyMenuPopup");
+    }
 }
 
 TEST_F(MailTest, NewMailAppearsOnOpenScreens) {

@@ -36,7 +36,7 @@ void RecyclingList::Refill(int start) {
     scrolling.Cancel();
     SetCount(count);
     Give(0, cells.size());
-    atEnd = count > 0 && start >= count - 1;
+    atEnd = count > 1 && start >= count - 1;
     across = CellsInLine(group, vertical);
     if (count > 0) start = std::clamp(start, 0, count - 1);
     if (source && sourceLife && count != 0) Take(FloorTo(start, across));
@@ -47,6 +47,7 @@ void RecyclingList::Refill(int start) {
 
 void RecyclingList::RefreshCells() {
     if (!sourceLife) return;
+    if (cells.empty() && count > 0) return Refill(count - 1);  // The items in view are gone.
     for (const Cell& cell : std::vector(cells)) {
         if (cell.node) source->ProvideData(*cell.node, cell.index);
     }

@@ -32,7 +32,7 @@ class RecyclingList : public ScrollArea {
     // Rebuilds the cells from this item on, or from an earlier one if too few follow. After a refill at the last item,
     // the end stays in view while cells change size, until the list is scrolled.
     void Refill(int start = 0);
-    void RefreshCells();  // fills all current cells again
+    void RefreshCells();  // fills all current cells again; after SetCount() the list keeps its place
 
     // Scrolls this item to the start of the view. Cancelled by the player's scrolling and by the next call.
     Task<> ScrollTo(int index, RealSeconds time, Curve curve = {});

@@ -1,12 +1,13 @@
 #include "Framework/Ui/LoopScrollView.h"
 
-void LoopScrollBase::ShowItems(size_t count, int start) {
+void LoopScrollBase::ShowItems(size_t count, std::optional<int> start) {
     if (static_cast<int>(count) == scrollRect.Count()) return scrollRect.RefreshCells();
+    if (scrollRect.Count() == 0 && !start) start = StartIndex;
     bool shrinks = horizontalScrollInNeed || verticalScrollInNeed;
     if (!fullView) fullView = scrollRect.viewport.GetFrame();
     if (shrinks) scrollRect.viewport.SetFrame(*fullView);
     scrollRect.SetCount(static_cast<int>(count));
-    scrollRect.Refill(start);
+    start ? scrollRect.Refill(*start) : scrollRect.RefreshCells();
     if (shrinks) FitView();
 }
 

@@ -12,7 +12,7 @@
 class LoopScrollBase : public ViewBase, public CellSource {
   public:
     RecyclingList& scrollRect = node.GetOrAdd<RecyclingList>();
-    int StartIndex = 0;  // The item to scroll to when the item count changes.
+    int StartIndex = 0;  // The item that is shown first. The list keeps its place when items are added or removed.
 
     Task<> ScrollToCell(int index, RealSeconds time);  // Completes at once if there is no such item.
 
@@ -29,7 +29,7 @@ class LoopScrollBase : public ViewBase, public CellSource {
 
     virtual ViewBase& MakeCell() = 0;
     virtual void FillCell(ViewBase& cell, int index) = 0;
-    void ShowItems(size_t count, int start);
+    void ShowItems(size_t count, std::optional<int> start = {});  // Scrolls to this item, if any.
 
   private:
     std::optional<Node::Frame> fullView;  // Read at the first draw, when the layout has placed the list.
@@ -43,7 +43,7 @@ template <class TChildView, class TChildParam = typename TChildView::Param>
 class LoopScrollView : public TypedView<LoopScrollBase, ViewKind::View, std::vector<TChildParam>, EmptyParam> {
   public:
     using Params = std::vector<TChildParam>;
-    void OnRefresh(const Params& params) override { this->ShowItems(params.size(), this->StartIndex); }
+    void OnRefresh(const Params& params) override { this->ShowItems(params.size()); }
     void Add(TChildParam param) {  // Also scrolls to the new item.
         this->Data.push_back(std::move(param));
         this->ShowItems(this->Data.size(), static_cast<int>(this->Data.size()) - 1);

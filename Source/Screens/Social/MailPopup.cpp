@@ -237,8 +237,13 @@ class MailPopup final : public Page<MailParam> {
 
     // Shows the list that the client holds at once, and the server's when it has answered.
     void Reload() {
+        if (IsShow()) DrawMailbox();
+        Load();
+    }
+
+    // Alone after a claim, because until then the client's list lacks the claimed mails.
+    void Load() {
         if (!IsShow()) return;
-        DrawMailbox();
         showing.Start([this]() -> Task<> {
             co_await Mail::LoadMail();
             DrawMailbox();
@@ -276,7 +281,7 @@ class MailPopup final : public Page<MailParam> {
 
     void OnClickTab(int index) {
         Edit([index](Param& param) { param.CurrentTabIndex = index; });
-        mails.scrollRect.Refill();  // The list keeps its position if both tabs have equally many mails.
+        mails.scrollRect.Refill();  // The other tab begins at its first mail.
     }
 
     void Back() override { HandleClose(); }
@@ -293,12 +298,12 @@ class MailPopup final : public Page<MailParam> {
     }
 
     Task<> HandleClickCheck(int64_t mailId) {
-        if (co_await Mail::Receive(mailId)) Reload();
+        if (co_await Mail::Receive(mailId)) Load();
     }
 
     Task<> OnClickReceiveAll() {
         if (Any(Category(), &RMailUserMail::CanReceiveMail)) co_await Mail::ReceiveAll(Category());
-        Reload();
+        Load();
     }
 
     Task<> OnClickDeleteAll() {

@@ -152,6 +152,34 @@ TEST_F(GameWidgetsTest, ListCreatesOnlyVisibleCells) {
     EXPECT_EQ(content.ChildCount(), 0u);
 }
 
+TEST_F(GameWidgetsTest, ListKeepsItsPlaceWhenItemsComeAndGo) {
+    auto& lines = Add<LinesView>(R"({"use": "UI/Kit/RecyclingList", "size": [400, 300], "LinesView": {}})");
+    auto inView = [&](int count) {
+        std::vector<LineParam> params;
+        for (int i = 0; i < count; ++i) params.push_back({i});
+        lines.Refresh(params);
+        Frames(3);
+        std::vector<int> numbers;
+        const Node& view = lines.scrollRect.viewport;
+        for (size_t i = 0; const LineView* line = lines.GetViewByIndex(i); ++i) {
+            if (view.LocalRect().Contains(view.ToLocal(line->node.WorldCenter()))) numbers.push_back(line->Data.number);
+        }
+        std::ranges::sort(numbers);
+        return numbers;
+    };
+    using Numbers = std::vector<int>;
+    EXPECT_EQ(inView(1), Numbers{0});
+    EXPECT_EQ(inView(30), (Numbers{0, 1, 2}));
+    lines.ScrollToCell(15, RealMs(0)).Detach();
+    EXPECT_EQ(inView(29), (Numbers{15, 16, 17}));
+    EXPECT_EQ(inView(31), (Numbers{15, 16, 17}));
+    EXPECT_EQ(inView(16), (Numbers{13, 14, 15}));
+    EXPECT_EQ(inView(17), (Numbers{13, 14, 15}));
+    EXPECT_EQ(inView(5), (Numbers{2, 3, 4}));
+    EXPECT_EQ(inView(0), Numbers{});
+    EXPECT_EQ(inView(30), (Numbers{0, 1, 2}));
+}
+
 TEST_F(GameWidgetsTest, ShortListShrinksToItsCells) {
     auto& lines = Add<LinesView>(
         R"({"use": "UI/Kit/RecyclingList", "size": [400, 900], "LinesView": {"verticalScrollInNeed": true}})");
