@@ -210,6 +210,39 @@ TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {
     ExpectBarShowsTheServersGoods();
 }
 
+// A tap on a card opens its popup, whose button then lies under the finger.
+TEST_F(CollectionTest, HurriedTapsOnACardSpendNothing) {
+    player.EditRole([](GDRole& role) {
+        role.units.clear();
+        for (const auto* unit : Table::PlayerUnit::GetOwnable())
+            if (!unit->HasMythical()) role.units[unit->Id] = {.id = unit->Id, .level = 1, .quantity = 1000};
+        for (const auto* relic : Table::Relic::List())
+            role.relics[relic->Id] = {.id = relic->Id, .level = 1, .quantity = 1000};
+    });
+    const int gold = Count(ItemType::Gold), diamonds = Count(ItemType::Diamond);
+    for (const auto& [tab, card, button] :
+         {std::tuple("LobbyTabMenuView/伙伴", "UnitTabView/UnitItemView", "upgradeButton"),
+          {"UnitTabView/mythTab", "UnitTabView/UnitItemView", "buyButton"},
+          {"LobbyTabMenuView/遗物", "RelicTabView/RelicItemView", "upgradeButton"}}) {
+        SCOPED_TRACE(tab);
+        player.Tap(tab);
+        player.Tap(card);
+        player.WaitFor(button);
+        world.Run(0.5);
+        ViewBase& popup = *CanvasRoot::Popups().GetCurrent();
+        const Vec2 finger = popup.node.FindBelow(button)->FindBelow("iconImage")->WorldCenter();  // Above a card.
+        Close(popup.Name());
+        for (int tap = 0; tap < 4; ++tap) {
+            player.TapAt(finger);
+            world.Run(0.3);
+        }
+        EXPECT_TRUE(popup.IsShow());
+        Close(popup.Name());
+    }
+    EXPECT_EQ(Count(ItemType::Gold), gold);
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds);
+}
+
 TEST_F(CollectionTest, OpenPopupCountsStaminaThatIsBoughtAboveIt) {
     OpenUnit(Squirrel);
     player.Tap("UnitInformationPopup/GoodsView#0");

@@ -14,6 +14,7 @@ struct ButtonParam {
     std::optional<ItemParam> ItemParam_1, ItemParam_2;
     Action<> OnClick;
     std::optional<bool> UseColockLock;  // Greys the button while it is locked.
+    bool Spends = false;                // Ignores a tap that was meant for what the button has just covered.
     static ButtonParam Example() { return {.TitleText = "升级", .IconSpritePath = "Icon/Coin", .CountText = "800"}; }
 };
 
@@ -57,6 +58,7 @@ class ButtonView final : public View<ButtonParam> {
 
     OPERATION(OnClickEvent);
     void OnClickEvent() {
+        if (Data.Spends && Service<Pointer>().IsStray()) return;
         if (!std::exchange(discardClick, false)) Data.OnClick();
     }
 };

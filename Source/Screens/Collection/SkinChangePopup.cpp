@@ -114,7 +114,7 @@ void SkinBuyCheckPopup::OnRefresh(const Param& param) {
     currency ? priceText.Set("{0}", skin.Price) : priceText.Say("title_free");
     priceIcon.Show(currency);
     if (currency) priceIcon.Load(currency->IconResourcePath());
-    buyButton.Refresh({.OnClick = {this, &SkinBuyCheckPopup::OnClickBuy}});
+    buyButton.Refresh({.OnClick = {this, &SkinBuyCheckPopup::OnClickBuy}, .Spends = true});
     topGoodsView.Refresh({{ItemType::Stamina, ItemType::Gold, ItemType::Diamond}});
 }
 

@@ -156,7 +156,8 @@ void UnitInformationPopup::RefreshButtons(const UpgradeProgress& progress) {
     buyButton.RefreshIf(mythButtons && !progress.owned, {.IsLock = lacksDiamonds,
                                                          .IsNotEnough = lacksDiamonds,
                                                          .CountText = Format("{0}", price),
-                                                         .OnClick = {this, &Self::OnClickBuy}});
+                                                         .OnClick = {this, &Self::OnClickBuy},
+                                                         .Spends = true});
     favoriteButton.RefreshIf(mythButtons && progress.owned, {.IsOn = OutGameClient::Role().IsFavorite(unit.Id),
                                                              .OnClick = {this, &Self::OnClickFavorite}});
     changeButton.RefreshIf(mythButtons && OtherForm(), {.OnClick = {this, &Self::OnClickChange}});

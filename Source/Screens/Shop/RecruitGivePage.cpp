@@ -129,7 +129,8 @@ void RecruitGivePage::RefreshRecruitButton() {
         return {.IsLock = scrolls < cost,
                 .TitleText = std::move(title),
                 .CountText = Format("{0}/{1}", scrolls, cost),
-                .OnClick = {this, &RecruitGivePage::OnBuyRecruit, count}};
+                .OnClick = {this, &RecruitGivePage::OnBuyRecruit, count},
+                .Spends = true};
     };
     itemCountText.Set("{0}", scrolls);
     recruitButton.RefreshIf(canBuy, offer(1, {}));
@@ -200,7 +201,6 @@ Task<> RecruitGivePage::BeginAgain() {
 }
 
 Task<> RecruitGivePage::OnBuyRecruit(int count) {
-    if (Service<Pointer>().IsStray()) co_return;  // It was meant to hurry the runners.
     auto days = co_await showing.During(Controller::Recruit::RecruitNew(count));
     if (!days || days->empty()) co_return;
     if (giveRewards.empty()) mythsBefore = Service<DataHelper>().OwnMythRole;

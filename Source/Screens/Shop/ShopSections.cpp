@@ -49,12 +49,9 @@ class BuyCheckPopup final : public Popup<BuyCheckParam> {
         buttonView.Refresh({.IsLock = lacks,
                             .IsNotEnough = lacks,
                             .ItemParam_1 = ItemParam::MakeParam(param.CostId, param.CostPrice),
-                            .OnClick = {this, &BuyCheckPopup::OnClickBuy}});
+                            .OnClick = param.OnClickBuy,
+                            .Spends = true});
         topGoodsView.RefreshIf(IsGoldOrDiamond(param.CostId), {{param.CostId}});
-    }
-
-    void OnClickBuy() {
-        if (!Service<Pointer>().IsStray()) Data.OnClickBuy();
     }
 };
 REGISTER_SCREEN(BuyCheckPopup);
@@ -160,7 +157,8 @@ void DailyShopView::OnRefresh(const Param&) {
         return ButtonParam{.IsLock = ResetsLeft(isAds) <= 0,
                            .TitleText = Format("{0}/{1}", ResetsLeft(isAds), ResetLimit(isAds)),
                            .CountText = isAds ? "" : Format("{0}", Table::CostConfig::Get().DailyShopResetCost),
-                           .OnClick = {this, &DailyShopView::OnClickReset, isAds}};
+                           .OnClick = {this, &DailyShopView::OnClickReset, isAds},
+                           .Spends = true};
     };
     costResetButton.Refresh(resetButton(false));
     adsResetButton.Refresh(resetButton(true));
@@ -168,7 +166,6 @@ void DailyShopView::OnRefresh(const Param&) {
 }
 
 Task<> DailyShopView::OnClickReset(bool isAds) {
-    if (Service<Pointer>().IsStray()) co_return;
     // The server would refuse only after the player has watched the video.
     if (isAds && ResetsLeft(isAds) <= 0) co_return Controller::ShowError(EErrorCode::NOT_ENOUGH_ADS_COUNT);
     if (co_await showing.During(Controller::Shop::BuyDailyReset(isAds))) Redraw();
