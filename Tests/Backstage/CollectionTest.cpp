@@ -300,6 +300,18 @@ TEST_F(CollectionTest, MythBehindAWaveIsRefusedWithoutARequest) {
     EXPECT_EQ(Toast::LastToastText(), Localized("normal80_condtion_1"));
 }
 
+TEST_F(CollectionTest, UnlockWaveIsNamedOnlyUntilTheMythIsOwned) {
+    constexpr int Android = 5013;  // Dog is won before its wave.
+    OwnOnly({{.id = Dog, .level = 1}});
+    player.EditRole([](GDRole& role) { role.waveGroupList.clear(); });
+    player.Tap("LobbyTabMenuView/伙伴");
+    Ids locked;
+    for (const UnitItemView& card : UnitTab().unitItemViews)
+        if (card.node.Active() && card.node.FindBelow("waveLockRoot")->Active())
+            locked.push_back(card.Data.TableData->Id);
+    EXPECT_EQ(locked, Ids{Android});
+}
+
 TEST_F(CollectionTest, LeavingATabMarksItsNewCardsSeen) {
     OwnOnly({{.id = Lion, .level = 1}});
     player.EditRole([](GDRole& role) { role.relics[Ladle] = {.id = Ladle, .level = 1}; });

@@ -55,7 +55,8 @@ void UnitItemView::RefreshOwned(const Param& param) {
 }
 
 void UnitItemView::RefreshWaveLock(const Table::PlayerUnit& unit) {
-    bool locked = !ConditionHelper::IsWaveCleanOk(unit);
+    // A unit can also be won, or bought for money, before its wave is cleared.
+    bool locked = !OutGameClient::Role().IsUnitOwned(unit.Id) && !ConditionHelper::IsWaveCleanOk(unit);
     buyBtn.Show(!locked);
     waveLockRoot.Show(locked);
     if (!locked || unit.UnlockParams.size() < 2) return;
