@@ -165,6 +165,15 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     EXPECT_TRUE(player.Sees("inputField/还在吗"));
 }
 
+TEST_F(ChatTest, ChosenTabIsNotCoveredByTheRoom) {
+    for (const char* tab : {"伙伴", "遗物", "商店", "战斗"}) {
+        player.Tap("LobbyTabMenuView/战斗");
+        OpenChat(player);
+        player.Tap("LobbyTabMenuView/" + std::string(tab));
+        player.WaitUntilGone("ChatRoomView");
+    }
+}
+
 TEST_F(ChatTest, SixthPartnerNeedsAPlaceThatMayBeFreed) {
     OpenChat(player);
     TalkToLastSender(player);

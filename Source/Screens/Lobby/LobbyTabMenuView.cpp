@@ -56,11 +56,9 @@ void LobbyTabMenuView::ShowTabs(Unlocked tabs) {
 }
 
 void LobbyTabMenuView::OnClickTab(MainTabIndex index) {
-    if (index == Battle) {
-        LobbyPopupScheduler::Instance().RunQueue().Detach();
-        ScreenOf<ChatRoomParam>().Hide();
-    }
+    if (index == Battle) LobbyPopupScheduler::Instance().RunQueue().Detach();
     if (index == Notyet) return Toast::Show(LocalizationManager::GetText("toast_comming_soon"));
+    ScreenOf<ChatRoomParam>().Hide();  // It would cover the tab.
     if (index == Data.CurrentTabIndex) return;
     Edit([index](Param& param) { param.CurrentTabIndex = index; });
     Action<MainTabIndex>(Data.OnClick)(index);  // A copy, because the page replaces the record.

@@ -1,5 +1,5 @@
 // The lobby's chat room, opened from the battle tab, a friend room and the battle result. It leaves the tab bar free; a
-// tap on the battle tab closes it.
+// choice of a tab closes it.
 #pragma once
 
 #include <cstdint>
