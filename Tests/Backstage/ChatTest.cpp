@@ -174,6 +174,16 @@ TEST_F(ChatTest, ChosenTabIsNotCoveredByTheRoom) {
     }
 }
 
+TEST_F(ChatTest, PrivateLineNeedsAPartner) {
+    OpenChat(player);
+    world.Run(5);
+    player.Do([] { ChatRoomCtr::Instance().ChangeCurrentPrivate(0); });  // As after the last partner was blocked.
+    player.Tap("ChatRoomView/privateTab");
+    Say(player, "有人吗");
+    WaitForToast(player, "当前私聊用户不存在");
+    EXPECT_TRUE(player.Sees("inputField/有人吗"));
+}
+
 TEST_F(ChatTest, SixthPartnerNeedsAPlaceThatMayBeFreed) {
     OpenChat(player);
     TalkToLastSender(player);

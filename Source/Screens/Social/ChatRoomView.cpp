@@ -282,6 +282,7 @@ void ChatRoomView::OnChatRoomNavClick(int tab) {
 void ChatRoomView::SendChatMsg() {
     if (sending && !sending.Finished()) return ShowToast("popup_chat_tips_2");
     if (inputField.Text().empty()) return ShowToast("popup_chat_tips_11");
+    if (currentNavIndex == Private && chat.Lines().currentPrivateId == 0) return ShowToast("chat_partner_gone");
     sending = Deliver(inputField.Text());
     sending.Detach();
 }
