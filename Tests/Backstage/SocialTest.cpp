@@ -261,6 +261,16 @@ TEST_F(SocialTest, BenefitsAreClaimedAndTheDailyOnesReturnTheNextDay) {
     EXPECT_TRUE(player.Sees("GameBenefitItemView#0/done"));
 }
 
+TEST_F(SocialTest, DailyBenefitReturnsAtMidnightWhileItIsOpen) {
+    OpenBenefit("shareCircleButton");
+    player.Tap("GameBenefitItemView#1/claimButton");
+    WaitForInput();
+    player.WaitFor("GameBenefitItemView#1/done");
+    world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay));
+    player.Tap("GameBenefitItemView#1/claimButton");
+    player.WaitFor("GameBenefitItemView#1/done");
+}
+
 TEST_F(SocialTest, GroupCodeShowsItsFailureAndLoadsAtTheNextVisit) {
     std::string site = Serve([](const HttpRequest&) { return "no image"; });
     auto visit = [&](const std::string& path) {

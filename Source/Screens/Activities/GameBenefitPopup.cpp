@@ -1,6 +1,6 @@
 #include "Screens/Activities/GameBenefitPopup.h"
 
-#include "Framework/TimerInstance.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Toast.h"
 #include "Framework/Ui/Widgets.h"
@@ -69,13 +69,14 @@ class GameBenefitPopup final : public Popup<GameBenefitParam> {
     OPERATION(OnClickTab);
     WidgetList<GameBenefitItemView> gameBenefitItemViews;
     bool gameCircleAuth = false;
-    TimerInstance Timer;  // Runs to the daily reset.
 
     void OnOpen(const Param&) override {
-        showing.Start(ReportVisit());
+        auto report = [this] { showing.Start(ReportVisit()); };
+        report();
+        // At midnight too, because the daily gifts need a visit on the same day.
+        showing.Listen(EventManager::Of(GlobalSignal::Event_Data_Refresh), report);
         OnClickTab(tabRootObj.Index());
     }
-    void OnAfterHide() override { Timer.Stop(); }
 
     void OnRefresh(const Param&) override {
         tabRootObj.node.Show(!PlatformController::IsQRwelfareAudit);
@@ -86,7 +87,6 @@ class GameBenefitPopup final : public Popup<GameBenefitParam> {
         gameBenefitItemViews.Fill(quests, [this](const Table::SocialQuest& quest) {
             return GameBenefitItemParam{&quest, {this, &GameBenefitPopup::Redraw}, gameCircleAuth};
         });
-        Timer.Start(ResetCalculator::NextDay(), {}, {this, &GameBenefitPopup::Redraw});
     }
 
     void OnClickTab(int index) {
