@@ -520,6 +520,15 @@ TEST_F(BattleTabTest, NewHeroIsShowcasedOnce) {
     EXPECT_FALSE(player.Sees("VersionBannerPopup"));
 }
 
+TEST_F(BattleTabTest, NewHeroLeadsToOffersOnlyWhileThereAreAny) {
+    Prepare([](GDRole& role) {
+        role.waveGroupList.front().bestWave = 80;
+        role.shopTriggers.clear();
+    });
+    player.WaitFor("VersionBannerPopup/SkillButtonView");
+    EXPECT_FALSE(player.Sees("VersionBannerPopup/gotoBtn"));
+}
+
 TEST_F(BattleTabTest, RelicRevealOpensAnotherBoxWhileKeysLast) {
     player.SetItemCount(ItemType::RelicKey, 2);
     player.Tap("LobbyTabMenuView/商店");

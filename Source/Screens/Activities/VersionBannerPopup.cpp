@@ -10,6 +10,7 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/Offers.h"
 #include "Screens/Common/SkillButtonView.h"
 #include "Screens/Common/UnitDetailViews.h"
 #include "Screens/Shop/ShopTriggerPackagePopup.h"
@@ -34,7 +35,7 @@ class VersionBannerPopup final : public Popup<VersionBannerParam> {
         skillButtons.Fill(param.TableData->AllSkills(), [this](const Table::Skill* skill) {
             return SkillButtonParam::MakeSkill(skill, false, {this, &VersionBannerPopup::ShowSkillDetail});
         });
-        gotoBtn.Refresh({.OnClick = {this, &VersionBannerPopup::OnClickGoto}});
+        gotoBtn.RefreshIf(!Offers::LiveTriggers().empty(), {.OnClick = {this, &VersionBannerPopup::OnClickGoto}});
     }
 
     void OnOpen(const Param& param) override {
