@@ -352,11 +352,23 @@ TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
 
     player.Tap("carousel/bar/升级贺礼");
     EXPECT_EQ(pageInView(), 8002);
-    for (bool live : {false, true}) {
+    auto offerFirst = [&](bool live) {
         player.EditRole([=, now = Now()](GDRole& role) { role.shopTriggers[1].lastTriggeredTime = live ? now : 0; });
+    };
+    for (bool live : {false, true}) {
+        offerFirst(live);
         player.Do([] { EventManager::emit(GlobalSignal::Event_TimeLimitPresent_Refresh); });
         EXPECT_EQ(pageInView(), 8002) << "another offer has ended or begun";
     }
+    for (bool live : {false, true}) {
+        player.Back();
+        player.WaitUntilGone("ShopTriggerPackagePopup");
+        offerFirst(live);
+        player.Tap("triggerShopButton");
+        EXPECT_EQ(pageInView(), live ? 8005 : 8002) << "it opens at the first page";
+    }
+    player.Tap("carousel/right");
+    EXPECT_EQ(pageInView(), 8002);
     player.Tap("carousel/right");
     EXPECT_EQ(pageInView(), 8001);
     EXPECT_TRUE(seen(8002) && seen(8001));

@@ -36,7 +36,7 @@ class ShopTriggerPackagePopup final : public Popup<ShopTriggerPackageParam> {
     std::vector<const ShopProduct*> shown;
 
     void OnLoad() override;
-    void OnShow() override { carousel.Reset(); }
+    void OnShow() override { shown.clear(); }  // Begins at the first page.
     void OnRefresh(const Param&) override;
     void OnAfterShow() override;
     void OnClickBuy(const Table::ShopProduct* product);
