@@ -61,13 +61,22 @@ TEST_F(TweenTest, StartsFromTheCurrentValueOnItsClock) {
 }
 
 TEST_F(TweenTest, MovesAtASpeed) {
-    node.SetPosition(Vec2(0, 0));
-    Tween moving = Tween::Move(node, {30, 40}, RealSpeed(500));
+    int count = 0;
+    const Tween tweens[] = {
+        // Each takes a tenth of a second.
+        Tween::Move(node, {30, 40}, RealSpeed(500)),
+        Tween::Rotate(node, 50, RealSpeed(500)),
+        Tween::Fade(node, 0, RealSpeed(10)),
+        Tween::Fade(node.Add<Image>(), 0, RealSpeed(10)),
+        Tween::Number(nullptr, 0, 50, RealSpeed(500), [&](int now) { count = now; }),
+        Tween::Number(nullptr, Vec2(0, 0), {30, 40}, RealSpeed(500), [](Vec2) {}),
+    };
     Frames(3);
-    EXPECT_TRUE(moving.Playing());
+    for (const Tween& tween : tweens) EXPECT_TRUE(tween.Playing()) << &tween - tweens;
     Frames(1);
-    EXPECT_FALSE(moving.Playing()) << "50 units take a tenth of a second";
+    for (const Tween& tween : tweens) EXPECT_FALSE(tween.Playing()) << &tween - tweens;
     EXPECT_EQ(Vec2(node.Position()), Vec2(30, 40));
+    EXPECT_EQ(count, 50);
 }
 
 TEST_F(TweenTest, Repeats) {

@@ -148,10 +148,12 @@ Tween Tween::Move(Node& node, Vec2 to, Pace pace) { return Start(node, Property:
 Tween Tween::MoveAnchored(Node& node, Vec2 to, Pace pace) { return Start(node, Property::At, to, pace); }
 Tween Tween::MoveWorld(Node& node, Vec2 to, Pace pace) { return Start(node, Property::World, to, pace); }
 Tween Tween::Scale(Node& node, Vec2 to, Pace pace) { return Start(node, Property::Scale, to, pace); }
-Tween Tween::Rotate(Node& node, float toDegrees, Pace pace) { return Start(node, Property::Rotation, toDegrees, pace); }
+Tween Tween::Rotate(Node& node, float toDegrees, Pace pace) {
+    return Start(node, Property::Rotation, Vec2(toDegrees, Same), pace);
+}
 Tween Tween::Size(Node& node, Vec2 to, Pace pace) { return Start(node, Property::Size, to, pace); }
 Tween Tween::Fade(Node& node, float opacity, Pace pace) {
-    return Start(&node, Property(node.GetOrAdd<TransparencyGroup>()), opacity, pace);
+    return Start(&node, Property(node.GetOrAdd<TransparencyGroup>()), Vec2(opacity, Same), pace);
 }
 Tween Tween::Fade(Graphic& graphic, float alpha, Pace pace) { return Tint(graphic, {Same, Same, Same, alpha}, pace); }
 Tween Tween::Tint(Graphic& graphic, Color to, Pace pace) { return Start(&graphic, Property(graphic), to, pace); }

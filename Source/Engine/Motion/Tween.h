@@ -133,7 +133,9 @@ class Sequence {
 template <class T>
 Tween Tween::Number(Object* owner, T from, std::type_identity_t<T> to, Pace pace,
                     std::function<void(std::type_identity_t<T>)> set) {
-    return Start(owner, {}, Numbers(to), pace).Set(Numbers(from), [set = std::move(set)](const Numbers& value) {
+    Numbers target(to);
+    if constexpr (std::is_arithmetic_v<T>) target.y = target.z = target.w = Same;  // A speed counts the distance once.
+    return Start(owner, {}, target, pace).Set(Numbers(from), [set = std::move(set)](const Numbers& value) {
         if constexpr (std::is_integral_v<T>)
             set(static_cast<T>(std::llround(value.x)));
         else if constexpr (std::is_arithmetic_v<T>)
