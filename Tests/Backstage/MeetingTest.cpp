@@ -10,6 +10,7 @@
 #include "OutGame/GameErrorHandler.h"
 #include "Protocol/GDRole.h"
 #include "Server/GameServer.h"
+#include "Simulation/Relay.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -318,6 +319,31 @@ TEST(LoneSearchTest, StartsNoBattleBehindAnError) {
     meeting.world.Run(6);
     player.WaitForLobby();
     EXPECT_EQ(stamina(), before);
+}
+
+TEST(FullRelayTest, OffersTheComputerButNoFriendRoom) {
+    MeetingWorld meeting;
+    TestPlayer &player = meeting.Add(), &host = meeting.Add();
+    std::optional<RelayServer> full;
+    meeting.world.OnServer([&](GameServer&) { full.emplace("a key", 0, RelayLimits{.clients = 0}); });
+    for (TestPlayer* one : {&player, &host}) {
+        one->Do([&] {
+            GameSession::Relay() = [port = full->Port()](Endpoint relay) {
+                relay.port = port;
+                return OpenSocket(relay);
+            };
+        });
+    }
+    player.Tap("quickStartBtn");
+    player.WaitForBattle(10);
+    EXPECT_TRUE(player.Do([] { return GameSession::Current()->Config().IsSingleMode(); }));
+
+    host.Tap("createBtn");
+    host.Tap("createSubBtn");
+    host.WaitUntil(
+        [] { return Toast::LastToastText() == LocalizationManager::GetText("toast_matching_max_ccu_reached"); });
+    EXPECT_FALSE(host.Sees("SystemPopup"));
+    meeting.world.OnServer([&](GameServer&) { full.reset(); });
 }
 
 // A search of ten seconds ends with the computer, also if somebody has come and gone meanwhile.

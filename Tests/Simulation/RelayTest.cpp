@@ -252,6 +252,15 @@ TEST_F(RelayTest, ConnectionsWithoutATicketMakeRoomForPlayers) {
     EXPECT_TRUE(a.runner->Running() && b.runner->Running());
 }
 
+TEST_F(RelayTest, TellsPlayersThatItIsFull) {
+    server.emplace(std::string(Key), 0, RelayLimits{.clients = 1});
+    Peer a(Connections()), b(Connections());
+    Enter(a, Args("1"));
+    Enter(b, Args("2"));
+    EXPECT_EQ(b.closed, ShutdownReason::MaxUsers);
+    EXPECT_TRUE(a.runner->Running());
+}
+
 TEST_F(RelayTest, SlowFramesDontDelayBattles) {
     server.emplace(std::string(Key));
     Peer a(Connections()), b(Connections());

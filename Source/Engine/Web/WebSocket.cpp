@@ -68,7 +68,9 @@ class web::Channel : public Connection {
     void Close(std::string why) {
         if (state >= State::Closing) return;
         reason = std::move(why);
-        if (state == State::Opening) return End(&WebSocket::closed, reason);
+        // A client abandons its attempt. A server first completes the handshake, so that its messages and the reason
+        // arrive.
+        if (state == State::Opening && !url.empty()) return End(&WebSocket::closed, reason);
         state = State::Closing;
         deadline = Now() + limits.handshake;
         WriteNext();
@@ -117,9 +119,12 @@ class web::Channel : public Connection {
 
     void Opened(error_code error) {
         if (error) return Fail("handshake: " + error.message());
-        state = State::Open;
-        deadline = Never;
-        Raise(&WebSocket::opened);
+        writing = false;
+        if (state == State::Opening) {
+            state = State::Open;
+            deadline = Never;
+            Raise(&WebSocket::opened);
+        }
         if (state == State::Ended) return;
         ReadNext();
         WriteNext();
@@ -199,7 +204,7 @@ class web::Channel : public Connection {
     }
 
     void WriteNext() {
-        if (writing || (state != State::Open && state != State::Closing)) return;
+        if (writing || state == State::Ended) return;
         if (!queue.empty()) {
             if (Now() < queue.front().due) return;
             writing = true;
@@ -233,7 +238,7 @@ class web::Channel : public Connection {
     RealSeconds dialDue, nextAddressDue = Never, messageDue;
     bool holdsMessage = false, isPaused = false;
     int readsInFrame = 0;
-    bool writing = false;
+    bool writing = true;  // A message, or at first the handshake.
     std::deque<Outgoing> queue;
     size_t queued = 0;
     std::string reason;  // our close reason

@@ -128,6 +128,25 @@ TEST_F(WebSocketTest, DestroyingTheSocketFlushesQueuedMessages) {
     EXPECT_EQ(last, "kick");
 }
 
+TEST_F(WebSocketTest, ServerCanRefuseAClientWithAReason) {  // Before the handshake has ended.
+    for (const std::string message : {"", "kick"}) {
+        trace.clear();
+        server->OnSocket("/full", [&](Own<WebSocket> guest, HttpRequest) {
+            if (!message.empty()) guest->Send(message);
+            guest->Close("full");
+            Keep(std::move(guest), "guest ");
+        });
+        WebSocket* socket = Keep(WebSocket::Connect(Ws("/full")), "mine ");
+        std::string received;
+        socket->received.Add([&](std::string_view bytes) { received += bytes; });
+        socket->Send("hello");
+        EXPECT_TRUE(Received("mine closed") && Received("guest closed"));
+        std::ranges::sort(trace);
+        EXPECT_EQ(trace, (std::vector<std::string>{"guest closed: full", "mine closed: full", "mine opened"}));
+        EXPECT_EQ(received, message);
+    }
+}
+
 TEST_F(WebSocketTest, FailsABadConnectionWithAClearError) {
     server->OnSocket("/large", [this](Own<WebSocket> guest, HttpRequest) {
         guest->Send(std::string(2000, 'x'));
