@@ -66,25 +66,12 @@ static void AskToQuit() {  // While the scene is changing, no dialog can open.
     if (CanvasRoot::IsValid()) SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); });
 }
 
-// The sender asks in every frame, and the system's answer can take longer than the rest of the frame.
-static int NetworkState() {
-    constexpr RealSeconds Lasts{0.5};
-    struct Answer {
-        std::optional<RealSeconds> at;
-        bool isReachable = false;
-    };
-    auto& last = Service<Answer>();
-    RealSeconds now = Loop().RealTime();
-    if (!last.at || now - *last.at >= Lasts) last = {now, Service<Device>().Reachable()};
-    return last.isReachable ? 1 : 0;
-}
-
 void GameFramework::OnCreated() {
     Service<Device>().SetScreen(
         {.keepAwake = true, .multiTouch = false, .upsideDown = false, .landscapeLeft = false, .landscapeRight = false});
     const auto& server = Settings<ServerSettings>();
     Log::Info("服务器: {}", server.address);
-    Sender::Default().options = {.debug = server.debug, .url = server.address, .networkState = NetworkState};
+    Sender::Default().options = {.debug = server.debug, .url = server.address};
     ConnectScenes();
     ConnectSounds();
     PersistantCanvas::OnInitialized() = [] {

@@ -715,9 +715,11 @@ TEST_F(StartTest, ConnectionThatReturnsInTheBackgroundHidesTheWaitPopup) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     connectionsAreCut = true;
+    device.interfaces = [] { return std::vector<NetworkInterface>(); };  // As while the Wi-Fi is off.
     ASSERT_TRUE(Wait(30, WaitNetworkPopup::IsWaiting));
     Service<Stage>().AppPause(true);
     connectionsAreCut = false;
+    device.interfaces = Device::ReadInterfaces;
     Pass(10);
     Service<Stage>().AppPause(false);
     EXPECT_TRUE(Wait(10, [] { return !WaitNetworkPopup::IsWaiting(); })) << log;
