@@ -274,6 +274,17 @@ void PlayToFreeGambling(Beginner& beginner) {
     for (int i = 0; i < 3; ++i) player.Tap("InGameSpawnButtonView");
 }
 
+TEST(BoardLockTest, PutsADraggedUnitDownWhereItIsHeld) {
+    Beginner beginner(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = beginner;
+    driver.PlayUntil([&] { return driver.answered.size() > 0 && !IsEmpty(beginner, 0) && IsFree(); });
+    world.Run(0.5);
+    auto onScreen = [&](int cell) { return Service<Stage>().MainCamera->ToScreen(PlaceOf(beginner, cell)); };
+    player.Do([&] { Service<Pointer>().Press(onScreen(0)), Service<Pointer>().Move(onScreen(15)); });
+    player.WaitUntil(TutorialController::IsTutorialLock);
+    EXPECT_FALSE(IsEmpty(beginner, 15));
+}
+
 TEST(GamblingTutorialTest, LeavesThePanelOpenWhileThereIsRoom) {
     Beginner beginner(Accounts::TutorialB);
     auto& [world, player, driver, isEager] = beginner;
@@ -301,7 +312,7 @@ TEST(GamblingTutorialTest, LetsADragUnderWayReachItsCell) {
     EXPECT_FALSE(IsEmpty(beginner, 15));
 }
 
-TEST(GamblingTutorialTest, DoesNotLockWhoeverArrangesOrReads) {
+TEST(GamblingTutorialTest, HelpsWhoeverArrangesOrReadsOnlyAfterAWhile) {
     Beginner beginner(Accounts::TutorialB);
     auto& [world, player, driver, isEager] = beginner;
     PlayToFreeGambling(beginner);
@@ -310,10 +321,9 @@ TEST(GamblingTutorialTest, DoesNotLockWhoeverArrangesOrReads) {
         ASSERT_TRUE(player.Do(IsFree)) << i;
     }
     player.TapAt(PlaceOf(beginner, 0));
-    world.Run(10);
+    world.Run(7);
     EXPECT_TRUE(player.Sees("InGameUnitInformationView"));
-    player.TapAt(PlaceOf(beginner, 17));
-    driver.PlayUntil([&] { return driver.answered.back().contains("upgradeButton"); }, 10);
+    driver.PlayUntil([&] { return driver.answered.back().contains("upgradeButton"); }, 20);
 }
 
 TEST(MythTutorialTest, LetsUnitsBeMovedWhileTheGuideSpeaks) {

@@ -21,11 +21,18 @@ Task<> TutorialInGameBase::OnEnter() {
     rules.TutorialLevel.reset();
     rules.TutorialUnitId.reset();
     rules.OnTutorialSpawn = [this] {
+        lastRoll = Loop().RealTime();
         ++summons;
         return TutorialSpawn();
     };
-    rules.OnTutorialUpgradeSpawn = [this](EUnitGradeType grade) { return TutorialUpgrade(grade); };
-    rules.OnTutorialGamblingSpawn = [this](EUnitGradeType grade) { return TutorialGamble(grade); };
+    rules.OnTutorialUpgradeSpawn = [this](EUnitGradeType grade) {
+        lastRoll = Loop().RealTime();
+        return TutorialUpgrade(grade);
+    };
+    rules.OnTutorialGamblingSpawn = [this](EUnitGradeType grade) {
+        lastRoll = Loop().RealTime();
+        return TutorialGamble(grade);
+    };
     run.Add(Loop().On(Phase::Update, [this] {
         if (Service<Pointer>().Held()) lastTouch = Loop().RealTime();
     }));
@@ -110,9 +117,11 @@ bool TutorialInGameBase::CanSpareASummon() {
     return Player().Point >= 1.5f * static_cast<float>(Player().GetSpawnCost());
 }
 
-bool TutorialInGameBase::IsIdle() const {
+bool TutorialInGameBase::NeedsHint() const {
+    constexpr RealSeconds Pause{5}, Patience{20};
     const auto* panel = Page().Views().Find<InGameUnitInformationView>();
-    return !(panel && panel->IsShow()) && Loop().RealTime() - lastTouch > RealSeconds(5);
+    const bool isBusy = Loop().RealTime() < lastTouch + Pause || (panel && panel->IsShow());
+    return !Service<Pointer>().Held() && Loop().RealTime() > lastRoll + (isBusy ? Patience : Pause);
 }
 
 void TutorialInGameBase::FinishBattle(int wave) {
@@ -128,7 +137,7 @@ void TutorialInGameBase::SetAllBoardLock(bool isLock) {
 void TutorialInGameBase::OnOverlay(std::optional<Overlay> opened) {
     const bool isLocked = opened && opened != Overlay::Open;
     if (isLocked) {
-        if (const BoardObject* board = PlayerContainer::LocalBoard()) board->Picker().ForceUp();
+        if (const BoardObject* board = PlayerContainer::LocalBoard()) board->Picker().Release();
         // The buttons and the panel of a selected unit would cover what the script speaks of, and couldn't be closed.
         Page().tryHideInGameUnitInformationView();
     }

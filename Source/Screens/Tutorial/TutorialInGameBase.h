@@ -63,8 +63,9 @@ class TutorialInGameBase : public TutorialBase {
     Task<> HoldUnit(int unitId, std::function<bool()> isWanted);  // Has the player keep the unit on a border cell.
     Task<> KillBossUnit(int unitId);  // Has the player move the unit into the boss's way, until the boss is dead.
 
-    // Whether the player hasn't touched the screen for a while and isn't reading a unit's panel. They may need a hint.
-    bool IsIdle() const;
+    // Whether some seconds have passed since the last summon, merge or gamble: a few if the player does nothing, more
+    // if they arrange units or read.
+    bool NeedsHint() const;
 
   private:
     void OnOverlay(std::optional<Overlay> opened) override;
@@ -74,5 +75,5 @@ class TutorialInGameBase : public TutorialBase {
     Task<> Drag(Ref<PlayerUnit> unit, int cellIndex, std::function<bool()> isObsolete = {});
 
     int summons = 0;
-    RealSeconds lastTouch;
+    RealSeconds lastRoll, lastTouch;  // The former is the last summon, merge or gamble.
 };
