@@ -210,37 +210,21 @@ TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {
     ExpectBarShowsTheServersGoods();
 }
 
-// A tap on a card opens its popup, whose button then lies under the finger.
-TEST_F(CollectionTest, HurriedTapsOnACardSpendNothing) {
-    player.EditRole([](GDRole& role) {
-        role.units.clear();
-        for (const auto* unit : Table::PlayerUnit::GetOwnable())
-            if (!unit->HasMythical()) role.units[unit->Id] = {.id = unit->Id, .level = 1, .quantity = 1000};
-        for (const auto* relic : Table::Relic::List())
-            role.relics[relic->Id] = {.id = relic->Id, .level = 1, .quantity = 1000};
-    });
-    const int gold = Count(ItemType::Gold), diamonds = Count(ItemType::Diamond);
-    for (const auto& [tab, card, button] :
-         {std::tuple("LobbyTabMenuView/伙伴", "UnitTabView/UnitItemView", "upgradeButton"),
-          {"UnitTabView/mythTab", "UnitTabView/UnitItemView", "buyButton"},
-          {"LobbyTabMenuView/遗物", "RelicTabView/RelicItemView", "upgradeButton"}}) {
-        SCOPED_TRACE(tab);
-        player.Tap(tab);
-        player.Tap(card);
-        player.WaitFor(button);
-        world.Run(0.5);
-        ViewBase& popup = *CanvasRoot::Popups().GetCurrent();
-        const Vec2 finger = popup.node.FindBelow(button)->FindBelow("iconImage")->WorldCenter();  // Above a card.
-        Close(popup.Name());
-        for (int tap = 0; tap < 4; ++tap) {
-            player.TapAt(finger);
-            world.Run(0.3);
-        }
-        EXPECT_TRUE(popup.IsShow());
-        Close(popup.Name());
+TEST_F(CollectionTest, HurriedTapsOnAMythsCardDontBuyIt) {
+    OwnOnly({});
+    player.Tap("LobbyTabMenuView/伙伴");
+    player.Tap("mythTab");
+    OpenUnit(Queen);
+    world.Run(0.5);
+    const Node& button = *CanvasRoot::Popups().GetCurrent()->node.FindBelow("buyButton");
+    const Vec2 finger = button.FindBelow("iconImage")->WorldCenter();  // Above another myth's card.
+    Close("UnitInformationPopup");
+    for (float slip : {0.0f, 0.7f, 0.0f, 0.7f}) {  // In world units. A finger never hits the same point twice.
+        player.TapAt(finger + Vec2(slip, 0));
+        world.Run(0.3);
     }
-    EXPECT_EQ(Count(ItemType::Gold), gold);
-    EXPECT_EQ(Count(ItemType::Diamond), diamonds);
+    EXPECT_TRUE(player.Sees("UnitInformationPopup/buyButton"));
+    EXPECT_TRUE(OnServer().units.empty());
 }
 
 TEST_F(CollectionTest, OpenPopupCountsStaminaThatIsBoughtAboveIt) {

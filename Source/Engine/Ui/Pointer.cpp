@@ -174,7 +174,7 @@ void Pointer::CompareWithLastTap() {
     constexpr RealSeconds DoubleTap(0.2), Pause(0.5);  // Between a click and the next press; between two presses.
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
-    const bool isSameSpot = glm::length(now.start - std::exchange(lastPoint, now.start)) < Slip(0.03f);
+    const bool isSameSpot = glm::length(now.start - std::exchange(lastPoint, now.start)) < Slip(0.05f);
     const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
     isStray = isSameSpot && isQuick && (isStray || clicked != lastTapped);
     lastTapped = clicked;

@@ -6,7 +6,6 @@
 #include "Framework/Ui/GaugeView.h"
 #include "OutGame/Controller/Unit.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Tutorial/TutorialRunner.h"
 
 UpgradeProgress UpgradeProgress::OfUnit(const Table::PlayerUnit& unit) {
     const GDRole& role = OutGameClient::Role();
@@ -40,9 +39,6 @@ UpgradeProgress UpgradeProgress::OfRelic(int id) {
 void UpgradeProgress::Draw(GaugeView& gauge) const { max ? gauge.SetMax() : gauge.Set(have, need); }
 
 ButtonParam UpgradeProgress::PriceButton(Action<> onClick) const {
-    return {.IsLock = !ready,
-            .IsNotEnough = lacksGold,
-            .CountText = Format("{0}", gold),
-            .OnClick = std::move(onClick),
-            .Spends = !TutorialRunner::IsRunningTutorial()};  // A tutorial points at the button.
+    return {
+        .IsLock = !ready, .IsNotEnough = lacksGold, .CountText = Format("{0}", gold), .OnClick = std::move(onClick)};
 }

@@ -185,6 +185,8 @@ class MaillItemView final : public View<MailItemParam> {
         RefreshTimer(mail);
     }
 
+    void OnOpen(const Param&) override { attachments.scrollRect.Refill(); }  // The row may have shown another mail.
+
     void RefreshTimer(const RMailUserMail& mail) {  // Only the last day is counted down.
         bool counts = !mail.IsExpired() && mail.GetExpired() - ResetCalculator::Now() <= TimeSpan::Days(1);
         remainingTimeText.Show(counts);
