@@ -338,7 +338,7 @@ TEST_F(BattleScreensTest, DoubleTapOnAUnitSellsNothing) {
 
 TEST_F(BattleScreensTest, QuickTapSelectsTheUnitUnderANewSellButton) {
     Enter();
-    constexpr int Upper = 0, Lower = 1;
+    constexpr int Upper = 0, Lower = 1, Diagonal = 4;
     auto cell = [](int index) { return Me().Board()->GetBoardCell(index); };
     auto tapQuickly = [&](int first, int second) {
         player.Do([] { Screens().Select(nullptr); });
@@ -356,9 +356,11 @@ TEST_F(BattleScreensTest, QuickTapSelectsTheUnitUnderANewSellButton) {
     tapQuickly(Lower, Upper);
     EXPECT_EQ(Count(), 2) << "the merge button works at once";
 
-    player.Do([=] { UnitSpawnHelper::DespawnPlayer(*cell(Lower)->GetUnit()); });
+    player.Do([=] { BoardController::MoveAndSwap(*cell(Lower), *cell(Diagonal)); });
+    tapQuickly(Upper, Diagonal);
+    EXPECT_EQ(Count(), 2);
     tapQuickly(Upper, Lower);
-    EXPECT_EQ(Count(), 0) << "no unit is under the sell button";
+    EXPECT_EQ(Count(), 1) << "no unit is under the finger";
 }
 
 TEST_F(BattleScreensTest, UnitChoiceIgnoresTapsThatWereMeantForTheBoard) {

@@ -330,11 +330,14 @@ TEST_F(BattlePageTest, NothingCoversTheReasonOfADefeat) {
     match.Run(1);
     Match::Controller().GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave});
     auto& reason = Banner<GameOverReasonView>("WaveGameOverView");
+    auto& last = Banner<WaveStartView>();
+    last.Play({.Wave = 2});
     for (int i = 0; i < 30; ++i) {  // A hurried player taps on.
         if (i % 3 == 0) Service<Pointer>().Click(Part(Bar(), "upgradeButton"));
         match.Step();
         ASSERT_FALSE(Banner<DungeonRewardBallonView>().IsShow());
         ASSERT_FALSE(reason.IsShow() && CanvasRoot::Popups().GetCount() > 0);
+        ASSERT_FALSE(reason.IsShow() && last.IsShow() && !last.IsHiding());
     }
     EXPECT_TRUE(reason.IsShow());
 }

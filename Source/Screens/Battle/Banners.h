@@ -5,12 +5,15 @@
 #include "Battle/BattleScreens.h"
 #include "Data/Tables/Monsters.h"
 #include "Engine/Motion/Curve.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/View.h"
 #include "Screens/Common/ProfileView.h"
 
 class NetPlayer;
 
 class BannerBase : public AnimationViewBase {
+    TRAIT(HiddenBy(InGameSignal::Event_GameFinish));  // It would cover the end's.
+
   public:
     Task<> UntilGone();
 

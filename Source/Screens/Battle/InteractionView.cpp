@@ -1,7 +1,6 @@
 #include "Screens/Battle/InteractionView.h"
 
 #include "Battle/Field/Board.h"
-#include "Battle/Field/BoardCellPicker.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -127,22 +126,6 @@ void InteractionView::OnLateUpdate() {
     if (!IsShow()) return;
     HideIfEmpty();
     Follow();
-    LetTapsThrough();
-}
-
-// A quick tap on a unit selects it, even where a button of the selected one has just opened over it. Only a merge that
-// is ready works at once.
-void InteractionView::LetTapsThrough() {
-    constexpr float Reach = 0.5f;  // From a button's centre, in world units.
-    const bool isNew = Data.BoardCell && Loop().RealTime() < selectedAt + RealMs(300);
-    auto isOther = [&](const BoardCellObject* cell) { return cell != Data.BoardCell && !cell->IsEmpty(); };
-    for (ButtonView* button : {&upgradeButton, &sellButton1, &sellButton2, &huntButton, &specialButton}) {
-        const bool isReadyMerge = button == &upgradeButton && !button->Data.IsLock;
-        std::vector<BoardCellObject*> covered;
-        if (isNew && !isReadyMerge)
-            covered = Data.BoardCell->Board->Picker().PickBoardCellCircle(button->node.WorldCenter(), Reach);
-        button->node.GetOrAdd<TransparencyGroup>().catchesHits = std::ranges::none_of(covered, isOther);
-    }
 }
 
 void InteractionView::Follow() {
@@ -159,23 +142,37 @@ void InteractionView::HideIfEmpty() {
     if (!Data.Unit()) Hide();
 }
 
+// These buttons open over other units. A quick tap on such a unit selects it, as if they weren't there yet.
+bool InteractionView::SelectsAnother() const {
+    const BoardCellObject* own = Data.BoardCell.Get();
+    if (!own || Loop().RealTime() > selectedAt + RealMs(300)) return false;
+    BoardCellObject* tapped = own->Board->PickBoardCell(Service<Pointer>().World());
+    if (!tapped || tapped == own || tapped->IsEmpty()) return false;
+    Screens().Select(tapped);
+    return true;
+}
+
 void InteractionView::OnClickUpgradeButton() {
+    if (upgradeButton.Data.IsLock && SelectsAnother()) return;  // A merge that is ready works at once.
     Hide();
     if (Data.BoardCell) Data.OnUpgrade(*Data.BoardCell);
 }
 
 Task<> InteractionView::OnClickSellButton() {
+    if (SelectsAnother()) co_return;
     if (Data.BoardCell) Data.OnSell(*Data.BoardCell);
     HideIfEmpty();
     co_return;
 }
 
 void InteractionView::OnClickHuntButton() {
+    if (SelectsAnother()) return;
     if (Data.BoardCell) Data.OnHunt(*Data.BoardCell);
     HideIfEmpty();
 }
 
 Task<> InteractionView::OnClickSpecialButton() {
+    if (SelectsAnother()) co_return;
     const std::string coins = PointIcon(EPointType::Point);
     const bool costsCoins = specialButton.Data.IconSpritePath == coins;
     if (auto* special = dynamic_cast<ISpecialSkill*>(Data.Unit())) {

@@ -43,7 +43,7 @@ class InteractionView final : public View<InteractionParam> {
     void RefreshGround(const Param& param, const PlayerUnit& unit);
     void BringForward(const std::vector<PlayerUnit*>& units);  // Also restores the previous selection's order.
     void Follow();
-    void LetTapsThrough();
+    bool SelectsAnother() const;
     void HideIfEmpty();
     void OnClickUpgradeButton();
     void OnClickHuntButton();
