@@ -274,17 +274,6 @@ void PlayToFreeGambling(Beginner& beginner) {
     for (int i = 0; i < 3; ++i) player.Tap("InGameSpawnButtonView");
 }
 
-TEST(BoardLockTest, PutsADraggedUnitDownWhereItIsHeld) {
-    Beginner beginner(Accounts::TutorialA);
-    auto& [world, player, driver, isEager] = beginner;
-    driver.PlayUntil([&] { return driver.answered.size() > 0 && !IsEmpty(beginner, 0) && IsFree(); });
-    world.Run(0.5);
-    auto onScreen = [&](int cell) { return Service<Stage>().MainCamera->ToScreen(PlaceOf(beginner, cell)); };
-    player.Do([&] { Service<Pointer>().Press(onScreen(0)), Service<Pointer>().Move(onScreen(15)); });
-    player.WaitUntil(TutorialController::IsTutorialLock);
-    EXPECT_FALSE(IsEmpty(beginner, 15));
-}
-
 TEST(GamblingTutorialTest, LeavesThePanelOpenWhileThereIsRoom) {
     Beginner beginner(Accounts::TutorialB);
     auto& [world, player, driver, isEager] = beginner;

@@ -130,7 +130,7 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
             if (updateLegend) break;
             if (Ref<PlayerUnit> unit = MergeableUnit(); !unit)
                 co_await SuggestSummon([this] { return updateLegend; });
-            else if (NeedsHint())
+            else if (MayLock())
                 co_await GuideMerge(unit);
         }
 
@@ -226,11 +226,12 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
             bool isLearning = next != wheels.end();
             Ref<PlayerUnit> unit = MergeableUnit();
             bool isGambling = isLearning || Bottom().GamblingPopup().IsShow();
-            if (unit && (isLearning || NeedsHint()) && (!isGambling || Player().IsFull())) {  // A gamble needs room.
+            bool shouldMerge = unit && (!isGambling || Player().IsFull());  // A gamble needs room.
+            if (shouldMerge && (isLearning || MayLock())) {
                 co_await GuideMerge(unit);
             } else if (isLearning) {
                 co_await WatchPlayLotto(next->grade);
-            } else if (NeedsHint()) {
+            } else if (!shouldMerge && IsIdle()) {
                 co_await SuggestGamble();
             }
         }
@@ -345,7 +346,7 @@ class TutorialSample_1_b3 final : public PlanBTutorial {
         Task<> crowd = UntilMoreMonstersThan(ToWhole<int>(alert));
         auto isBusy = [] { return Page().Popups().GetCount() > 0 || !CanSpareASummon() || Player().IsFull(); };
         for (; !crowd.Finished(); co_await NextFrame()) {
-            if (NeedsHint() && !isBusy()) co_await SuggestSummon([=] { return crowd.Finished() || isBusy(); });
+            if (IsIdle() && !isBusy()) co_await SuggestSummon([=] { return crowd.Finished() || isBusy(); });
         }
         Waves().StopInfiniteWave = true;
 

@@ -117,11 +117,14 @@ bool TutorialInGameBase::CanSpareASummon() {
     return Player().Point >= 1.5f * static_cast<float>(Player().GetSpawnCost());
 }
 
-bool TutorialInGameBase::NeedsHint() const {
-    constexpr RealSeconds Pause{5}, Patience{20};
+constexpr RealSeconds HintDelay{5}, LockDelay{20};
+
+bool TutorialInGameBase::IsIdle() const { return Loop().RealTime() > lastRoll + HintDelay; }
+
+bool TutorialInGameBase::MayLock() const {
     const auto* panel = Page().Views().Find<InGameUnitInformationView>();
-    const bool isBusy = Loop().RealTime() < lastTouch + Pause || (panel && panel->IsShow());
-    return !Service<Pointer>().Held() && Loop().RealTime() > lastRoll + (isBusy ? Patience : Pause);
+    const bool isBusy = Loop().RealTime() < lastTouch + HintDelay || (panel && panel->IsShow());
+    return IsIdle() && !Service<Pointer>().Held() && (!isBusy || Loop().RealTime() > lastRoll + LockDelay);
 }
 
 void TutorialInGameBase::FinishBattle(int wave) {
@@ -137,7 +140,7 @@ void TutorialInGameBase::SetAllBoardLock(bool isLock) {
 void TutorialInGameBase::OnOverlay(std::optional<Overlay> opened) {
     const bool isLocked = opened && opened != Overlay::Open;
     if (isLocked) {
-        if (const BoardObject* board = PlayerContainer::LocalBoard()) board->Picker().Release();
+        if (const BoardObject* board = PlayerContainer::LocalBoard()) board->Picker().ForceUp();
         // The buttons and the panel of a selected unit would cover what the script speaks of, and couldn't be closed.
         Page().tryHideInGameUnitInformationView();
     }

@@ -63,9 +63,10 @@ class TutorialInGameBase : public TutorialBase {
     Task<> HoldUnit(int unitId, std::function<bool()> isWanted);  // Has the player keep the unit on a border cell.
     Task<> KillBossUnit(int unitId);  // Has the player move the unit into the boss's way, until the boss is dead.
 
-    // Whether some seconds have passed since the last summon, merge or gamble: a few if the player does nothing, more
-    // if they arrange units or read.
-    bool NeedsHint() const;
+    // Whether the player may need a hint: they haven't summoned, merged or gambled for a few seconds.
+    bool IsIdle() const;
+    // The same for a hint that locks the board. It gives them more time while they arrange units or read.
+    bool MayLock() const;
 
   private:
     void OnOverlay(std::optional<Overlay> opened) override;
