@@ -34,7 +34,6 @@ int64_t RoleOf(const std::string& userId) { return ParseNumber<int64_t>(userId).
 
 GDRoomPlayer Seat(const Player& player, int index) {
     const GDRole& role = player.role;
-    const GDAchievementQuestItem* together = role.achievementQuest.GetQuest(EQuest::WithFriend);
     GDRoomPlayer seat{.userId = std::to_string(role.id),
                       .nickName = player.DisplayName(),
                       .avatarUrl = role.GetAvatarUrl(true),
@@ -46,7 +45,7 @@ GDRoomPlayer Seat(const Player& player, int index) {
                       .hasVVIP = role.HasVVIP(),
                       .isPassBooster = role.IsBoost(),
                       .dailyLuckId = role.GetDailyLuckyId(),
-                      .isFirstEnter = !together || together->count == 0};  // Beside a person, not the computer.
+                      .isFirstEnter = role.totalGameCount == 0};
     for (const auto& [id, relic] : role.relics)
         if (relic.level > 0) seat.relics.push_back({id, relic.level});
     for (const auto& [id, unit] : role.units)
@@ -80,6 +79,10 @@ std::vector<GDRoomPlayer> SeatsOf(Player& player, const std::vector<std::string>
         const Player& one = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
         Demand(id == std::to_string(one.role.id), INGAME_NOT_FOUND_USER);  // "007" would alias the role 7.
         seats.push_back(Seat(one, static_cast<int>(seats.size())));
+        if (ids.size() < 2) continue;
+        // Between people, the first battle beside a person counts: the very first is fought with the computer.
+        const GDAchievementQuestItem* together = one.role.achievementQuest.GetQuest(EQuest::WithFriend);
+        seats.back().isFirstEnter = !together || together->count == 0;
     }
     bool wantsComputer = config.IsTutorialB() || config.IsAIMode();
     if (wantsComputer && seats.size() == 1) seats.push_back(ComputerFor(player, config.IsTutorial()));

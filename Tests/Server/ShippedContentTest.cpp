@@ -98,9 +98,10 @@ TEST_F(Shipped, UnnamedPlayerShowsAPlaceholderName) {
 TEST_F(Shipped, ChatMasksInsultsButNoOrdinaryLines) {
     auto expectPlain = [](const std::string& line) { EXPECT_EQ(Table::BanWord::Masked(line), line); };
     for (const Table::Text& text : Table::Text::Items()) expectPlain(text.zh_cn);
-    for (const char* line : {"这个角色什么情况", "怪死了，全靠大家", "你的电脑残血了", "约好先造炮塔", "我私聊你，服了",
-                             "操作别停，你那边快满了，妈呀好险", "强化到满级再打，奸商那个商店别买", "在哪刷钻石",
-                             "but I think this has some chance, hold the left side"})
+    for (const char* line :
+         {"这个角色什么情况", "怪死了，全靠大家", "你的电脑残血了", "约好先造炮塔", "节约炮弹", "笑死全家了",
+          "this is a bit challenging", "我私聊你，服了", "操作别停，你那边快满了，妈呀好险",
+          "强化到满级再打，奸商那个商店别买", "在哪刷钻石", "but I think this has some chance, hold the left side"})
         expectPlain(line);
     for (const char* line :
          {"你个傻 逼", "你脑残吧", "真是贱人", "看色情网站", "约*炮吗", "私服网址在这", "Son of a BITCH"})
