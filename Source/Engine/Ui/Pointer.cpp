@@ -174,12 +174,12 @@ void Pointer::CompareWithLastTap() {
     constexpr RealSeconds DoubleTap(0.2), Pause(0.5);  // Between a click and the next press; between two presses.
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
-    const bool isSameSpot = glm::length(now.start - std::exchange(lastPoint, now.start)) < Slip(0.05f);
+    const float moved = glm::length(now.start - std::exchange(lastPoint, now.start));
     const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
-    isStray = isSameSpot && isQuick && (isStray || clicked != lastTapped);
+    isStray = moved < Slip(0.05f) && isQuick && (isStray || clicked != lastTapped);
     lastTapped = clicked;
     // The second half of a double tap clicks nothing but what the first half did: what has opened since wasn't meant.
-    if (isSameSpot && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
+    if (moved < Slip(0.03f) && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
 }
 
 void Pointer::Drag() {
