@@ -363,6 +363,17 @@ TEST_F(BattleScreensTest, QuickTapSelectsTheUnitUnderANewSellButton) {
     EXPECT_EQ(Count(), 1) << "no unit is under the finger";
 }
 
+TEST_F(BattleScreensTest, QuickTapsDownAColumnSellNothing) {
+    Enter();
+    for (int id : {1001, 1002, 1003}) Give(id);
+    for (int cell : {0, 1, 2, 2}) {
+        player.TapAt(player.Do([=] { return Me().Board()->GetBoardCell(cell)->GetCenterPosition(); }));
+        world.Run(0.15);
+    }
+    world.Run(1);
+    EXPECT_EQ(Count(), 3);
+}
+
 TEST_F(BattleScreensTest, UnitChoiceIgnoresTapsThatWereMeantForTheBoard) {
     Enter();
     Challenge(205);

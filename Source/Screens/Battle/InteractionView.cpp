@@ -158,8 +158,11 @@ void InteractionView::OnClickUpgradeButton() {
     if (Data.BoardCell) Data.OnUpgrade(*Data.BoardCell);
 }
 
-Task<> InteractionView::OnClickSellButton() {
-    if (SelectsAnother()) co_return;
+// Without a task, the button also takes the next quick tap.
+Task<> InteractionView::OnClickSellButton() { return SelectsAnother() ? Task<>() : Sell(); }
+Task<> InteractionView::OnClickSpecialButton() { return SelectsAnother() ? Task<>() : UseSpecial(); }
+
+Task<> InteractionView::Sell() {
     if (Data.BoardCell) Data.OnSell(*Data.BoardCell);
     HideIfEmpty();
     co_return;
@@ -171,8 +174,7 @@ void InteractionView::OnClickHuntButton() {
     HideIfEmpty();
 }
 
-Task<> InteractionView::OnClickSpecialButton() {
-    if (SelectsAnother()) co_return;
+Task<> InteractionView::UseSpecial() {
     const std::string coins = PointIcon(EPointType::Point);
     const bool costsCoins = specialButton.Data.IconSpritePath == coins;
     if (auto* special = dynamic_cast<ISpecialSkill*>(Data.Unit())) {

@@ -44,6 +44,8 @@ class InteractionView final : public View<InteractionParam> {
     void BringForward(const std::vector<PlayerUnit*>& units);  // Also restores the previous selection's order.
     void Follow();
     bool SelectsAnother() const;
+    Task<> Sell();
+    Task<> UseSpecial();
     void HideIfEmpty();
     void OnClickUpgradeButton();
     void OnClickHuntButton();
