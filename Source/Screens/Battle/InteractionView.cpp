@@ -124,6 +124,7 @@ void InteractionView::RefreshSpecialSkill(const Param& param) {
 
 void InteractionView::OnLateUpdate() {
     if (!IsShow()) return;
+    if (Service<Pointer>().WentDown()) pressedAt = Loop().RealTime();
     HideIfEmpty();
     Follow();
 }
@@ -145,7 +146,7 @@ void InteractionView::HideIfEmpty() {
 // These buttons open over other units. A quick tap on such a unit selects it, as if they weren't there yet.
 bool InteractionView::SelectsAnother() const {
     const BoardCellObject* own = Data.BoardCell.Get();
-    if (!own || Loop().RealTime() > selectedAt + RealMs(300)) return false;
+    if (!own || pressedAt > selectedAt + RealMs(300)) return false;
     BoardCellObject* tapped = own->Board->PickBoardCell(Service<Pointer>().World());
     if (!tapped || tapped == own || tapped->IsEmpty()) return false;
     Screens().Select(tapped);

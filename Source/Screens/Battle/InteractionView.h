@@ -54,5 +54,5 @@ class InteractionView final : public View<InteractionParam> {
     Task<> OnClickSpecialButton();
 
     std::vector<Ref<SortingGroup>> selectedUnits;
-    RealSeconds selectedAt;
+    RealSeconds selectedAt, pressedAt;
 };
