@@ -79,10 +79,10 @@ std::vector<GDRoomPlayer> SeatsOf(Player& player, const std::vector<std::string>
         const Player& one = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
         Demand(id == std::to_string(one.role.id), INGAME_NOT_FOUND_USER);  // "007" would alias the role 7.
         seats.push_back(Seat(one, static_cast<int>(seats.size())));
-        if (ids.size() < 2) continue;
-        // Between people, the first battle beside a person counts: the very first is fought with the computer.
-        const GDAchievementQuestItem* together = one.role.achievementQuest.GetQuest(EQuest::WithFriend);
-        seats.back().isFirstEnter = !together || together->count == 0;
+        if (ids.size() > 1) {  // A newcomer hasn't fought beside a person yet, though perhaps beside the computer.
+            const GDAchievementQuestItem* together = one.role.achievementQuest.GetQuest(EQuest::WithFriend);
+            seats.back().isFirstEnter = !together || together->count == 0;
+        }
     }
     bool wantsComputer = config.IsTutorialB() || config.IsAIMode();
     if (wantsComputer && seats.size() == 1) seats.push_back(ComputerFor(player, config.IsTutorial()));

@@ -186,11 +186,12 @@ TEST(TrieNode, FindsExactWordsAndWordsWithFiller) {
 }
 
 TEST_F(LookUp, BannedPrefixOfALongerWordMatchesOnlyThatWord) {
-    UseSheet("BanWord", "Text\nab\nabc\n" + std::string(200'000, 'z') + "\n");
+    UseSheet("BanWord", "Text\nab\nabc\nv5\n" + std::string(200'000, 'z') + "\n");
     Link<Table::BanWord>();
     EXPECT_FALSE(Table::BanWord::IsBanned("ab"));
     EXPECT_EQ(Table::BanWord::Masked("金AB-c!"), "金**-*!");
     EXPECT_EQ(Table::BanWord::Masked("aabcab-cab"), "a*****-*ab");
+    EXPECT_EQ(Table::BanWord::Masked("v 5, v6, V5"), "* *, v6, **");
     EXPECT_EQ(Table::BanWord::Masked("abdc"), "abdc") << "other letters in between make it an ordinary line";
 }
 

@@ -103,9 +103,7 @@ struct SmallWorld : testing::Test {
          "Id\tWaveNumber\tWaveGroup\tMonsterId\tSpawnCount\tReward_1\tReward_2\n1\t1\t1\t1\t10\t[10,40,40]\t[101,10,10]"
          "\n"
          "2\t2\t1\t1\t10\t[10,40,40]\t[11,4,4]\n3\t3\t1\t1\t10\t[10,40,40]\t[11,4,4]\n"},
-        {"GameConfig",
-         "BonusItemId\t101\nBonusRatioValues\t0.5\nBonusRatioWeights\t1\nGameResultBonusTime\t1\n"
-         "BeginnerHelpLevel\t5\n"},
+        {"GameConfig", "BonusItemId\t101\nBonusRatioValues\t0.5\nBonusRatioWeights\t1\nGameResultBonusTime\t1\n"},
         {"AIName", "Text\nMilo\n"},
 
         {"Shop", "Id\tIsResettable\tDuration\n1\ttrue\t0\n2\ttrue\t0\n7\t\t0\n200\t\t0\n300\t\t0\n1000\t\t86400\n"},

@@ -176,17 +176,15 @@ Task<> BoardController::MarkRecipe() {
 
 void BoardController::DespawnBoardCell(BoardCellObject& cell, int count) {
     auto units = cell.GetUnits();
-    if (units.empty()) return;
-    if (count >= BoardCellObject::MaxSlotCount && !cell.IsFull()) {
-        auto helps = [&](const BoardCellObject* other) {
-            const PlayerUnit* unit = other->GetUnit();
-            return other != &cell && unit && unit->UnitId == units[0]->UnitId && !other->IsFull();
-        };
-        const auto& all = cell.Board->GetAllBoardCell();
-        if (auto other = std::ranges::find_if(all, helps); other != all.end()) {
-            units.push_back((*other)->GetUnits().back());
-            UnitSpawnHelper::MoveBoardCell(units, cell, false);
-            UnitSpawnHelper::MoveBoardCell(**other);
-        }
-    }
+    if (units.empty() || count < BoardCellObject::MaxSlotCount || cell.IsFull()) return;
+    auto helps = [&](const BoardCellObject* other) {
+        const PlayerUnit* unit = other->GetUnit();
+        return other != &cell && unit && unit->UnitId == units[0]->UnitId && !other->IsFull();
+    };
+    const auto& all = cell.Board->GetAllBoardCell();
+    auto other = std::ranges::find_if(all, helps);
+    if (other == all.end()) return;
+    units.push_back((*other)->GetUnits().back());
+    UnitSpawnHelper::MoveBoardCell(units, cell, false);
+    UnitSpawnHelper::MoveBoardCell(**other);
 }

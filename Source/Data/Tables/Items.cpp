@@ -40,17 +40,18 @@ bool BanWord::IsBanned(std::string_view text) {
 }
 
 std::string BanWord::Masked(std::string_view text) {
-    std::u32string shown = Utf8::Decode(text), lower = Utf8::Decode(Utf8::Lower(text)), letters;
-    std::vector<size_t> places;  // Of the letters in the text.
-    for (size_t i = 0; i < lower.size(); ++i) {
-        if (Utf8::IsLetter(lower[i])) letters += lower[i], places.push_back(i);
-    }
+    std::u32string shown = Utf8::Decode(text), letters = Utf8::Decode(Utf8::Lower(text));
+    // Blanks and marks may hide a banned word, but ordinary lines have other letters between those of many words.
+    auto hasLettersBetween = [&](size_t one, size_t next) {
+        return std::ranges::any_of(std::u32string_view(letters).substr(one + 1, next - one - 1), Utf8::IsLetter);
+    };
     BannedWords::Steps steps;
     for (size_t i = 0; i < letters.size(); ++i) {
         std::vector<size_t> word = Service<BannedWords>().SearchWord(letters, i, steps);
-        if (word.empty() || word.back() - word.front() >= word.size())
-            continue;  // An ordinary line has letters between.
-        for (size_t letter : word) shown[places[letter]] = U'*';
+        if (word.empty()) continue;
+        i = word.front();  // Until there, every search finds the same.
+        if (std::ranges::adjacent_find(word, hasLettersBetween) != word.end()) continue;
+        for (size_t place : word) shown[place] = U'*';
     }
     return Utf8::Encode(shown);
 }

@@ -12,7 +12,7 @@
 class NetPlayer;
 
 class BannerBase : public AnimationViewBase {
-    TRAIT(HiddenBy(InGameSignal::Event_GameFinish));  // It would cover the end's.
+    TRAIT(HiddenBy(InGameSignal::Event_GameFinish));  // It would cover the reason of a defeat.
 
   public:
     Task<> UntilGone();

@@ -143,8 +143,8 @@ void InteractionView::HideIfEmpty() {
     if (!Data.Unit()) Hide();
 }
 
-// These buttons open over other units. A quick tap on such a unit selects it, as if they weren't there yet.
-bool InteractionView::SelectsAnother() const {
+// These buttons open over other units. A quick tap on such a unit selects it instead of pressing the button.
+bool InteractionView::TrySelectTapped() const {
     const BoardCellObject* own = Data.BoardCell.Get();
     if (!own || pressedAt > selectedAt + RealMs(300)) return false;
     BoardCellObject* tapped = own->Board->PickBoardCell(Service<Pointer>().World());
@@ -154,14 +154,14 @@ bool InteractionView::SelectsAnother() const {
 }
 
 void InteractionView::OnClickUpgradeButton() {
-    if (upgradeButton.Data.IsLock && SelectsAnother()) return;  // A merge that is ready works at once.
+    if (upgradeButton.Data.IsLock && TrySelectTapped()) return;  // A merge that is ready works at once.
     Hide();
     if (Data.BoardCell) Data.OnUpgrade(*Data.BoardCell);
 }
 
-// Without a task, the button also takes the next quick tap.
-Task<> InteractionView::OnClickSellButton() { return SelectsAnother() ? Task<>() : Sell(); }
-Task<> InteractionView::OnClickSpecialButton() { return SelectsAnother() ? Task<>() : UseSpecial(); }
+// Selecting starts no task, or the button would take the next quick tap for the rest of a double tap.
+Task<> InteractionView::OnClickSellButton() { return TrySelectTapped() ? Task<>() : Sell(); }
+Task<> InteractionView::OnClickSpecialButton() { return TrySelectTapped() ? Task<>() : UseSpecial(); }
 
 Task<> InteractionView::Sell() {
     if (Data.BoardCell) Data.OnSell(*Data.BoardCell);
@@ -170,7 +170,7 @@ Task<> InteractionView::Sell() {
 }
 
 void InteractionView::OnClickHuntButton() {
-    if (SelectsAnother()) return;
+    if (TrySelectTapped()) return;
     if (Data.BoardCell) Data.OnHunt(*Data.BoardCell);
     HideIfEmpty();
 }

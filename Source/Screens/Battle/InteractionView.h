@@ -43,7 +43,7 @@ class InteractionView final : public View<InteractionParam> {
     void RefreshGround(const Param& param, const PlayerUnit& unit);
     void BringForward(const std::vector<PlayerUnit*>& units);  // Also restores the previous selection's order.
     void Follow();
-    bool SelectsAnother() const;
+    bool TrySelectTapped() const;
     Task<> Sell();
     Task<> UseSpecial();
     void HideIfEmpty();

@@ -1,5 +1,5 @@
 // The lobby's chat room, opened from the battle tab, a friend room and the battle result. It leaves the tab bar free; a
-// choice of a tab closes it.
+// tap on a tab closes it.
 #pragma once
 
 #include <cstdint>

@@ -240,11 +240,11 @@ class MailPopup final : public Page<MailParam> {
     // Shows the list that the client holds at once, and the server's when it has answered.
     void Reload() {
         if (IsShow()) DrawMailbox();
-        Load();
+        FetchMails();
     }
 
-    // Alone after a claim, because until then the client's list lacks the claimed mails.
-    void Load() {
+    // Without drawing first. After a claim, the client's list lacks the claimed mails, so the rows would jump.
+    void FetchMails() {
         if (!IsShow()) return;
         showing.Start([this]() -> Task<> {
             co_await Mail::LoadMail();
@@ -300,12 +300,12 @@ class MailPopup final : public Page<MailParam> {
     }
 
     Task<> HandleClickCheck(int64_t mailId) {
-        if (co_await Mail::Receive(mailId)) Load();
+        if (co_await Mail::Receive(mailId)) FetchMails();
     }
 
     Task<> OnClickReceiveAll() {
         if (Any(Category(), &RMailUserMail::CanReceiveMail)) co_await Mail::ReceiveAll(Category());
-        Load();
+        FetchMails();
     }
 
     Task<> OnClickDeleteAll() {
