@@ -315,6 +315,19 @@ TEST(GamblingTutorialTest, HelpsWhoeverArrangesOrReadsOnlyAfterAWhile) {
     driver.PlayUntil([&] { return driver.answered.back().contains("upgradeButton"); }, 20);
 }
 
+TEST(MythTutorialTest, AQuickTapChangesAMythBelowAnotherUnit) {
+    Beginner beginner(Accounts::TutorialB);
+    auto& [world, player, driver, isEager] = beginner;
+    beginner.BePassive();
+    StartPlanBAt(TutorialStep_5_2, beginner);
+    driver.PlayUntil([&] { return WaveController::Instance() && WaveController::Instance()->Wave == 4; });
+    player.Drag(PlaceOf(beginner, 0), PlaceOf(beginner, 1));
+    ASSERT_FALSE(IsEmpty(beginner, 0));
+    driver.PlayUntil([&] { return driver.Prompt().button && driver.Prompt().button->name == "specialButton"; });
+    player.TapAt(driver.Prompt().at);
+    driver.PlayUntil([] { return TutorialRunner::IsCompletedTutorial(TutorialStep_5_2); }, 120);
+}
+
 TEST(MythTutorialTest, LetsUnitsBeMovedWhileTheGuideSpeaks) {
     auto isSpeaking = [] { return TutorialObject::Current() && !TutorialObject::Current()->Prompt().text.empty(); };
     Beginner beginner(Accounts::TutorialB);

@@ -4,6 +4,7 @@
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Scene/Layout.h"
@@ -146,7 +147,7 @@ void InteractionView::HideIfEmpty() {
 // These buttons open over other units. A quick tap on such a unit selects it instead of pressing the button.
 bool InteractionView::TrySelectTapped() const {
     const BoardCellObject* own = Data.BoardCell.Get();
-    if (!own || pressedAt > selectedAt + RealMs(300)) return false;
+    if (!own || TutorialController::IsTutorialLock() || pressedAt > selectedAt + RealMs(300)) return false;
     BoardCellObject* tapped = own->Board->PickBoardCell(Service<Pointer>().World());
     if (!tapped || tapped == own || tapped->IsEmpty()) return false;
     Screens().Select(tapped);
