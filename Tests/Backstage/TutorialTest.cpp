@@ -140,6 +140,18 @@ TEST_P(TutorialCompletionTest, StillPresentsTheFirstMyth) {
     beginner.player.SkipRevealsUntil("RewardResultPopup/50");
 }
 
+TEST_P(TutorialCompletionTest, IsSavedForAllAfterAnOfflineSkip) {
+    Beginner beginner(Accounts::TutorialB);
+    beginner.driver.PlayUntil([&] { return TutorialController::IsTutorialLock() && beginner.driver.Prompt(); });
+    beginner.player.SetFault({.cut = true});
+    beginner.driver.Skip();
+    beginner.world.Run(GetParam() ? 5 : 45);
+    if (GetParam()) beginner.player.Restart();
+    beginner.player.SetFault({});
+    beginner.player.WaitFor("GiveMythicalUnitPopup");
+    beginner.ExpectRecordedOnce({TutorialStep_4_1, TutorialStep_5, TutorialStep_5_2});
+}
+
 // The completed tutorial can't be played again, so its battle must count as soon as the player has read the last text.
 TEST(TutorialResultTest, IsPaidAlthoughTheGameIsClosedWhileOffline) {
     Beginner beginner(Accounts::TutorialA);

@@ -56,12 +56,13 @@ void LeaveBattle() {
     if (ClientSession::IsRunning() && !GameErrorHandler::IsAsking()) InGameController::GoToLobby().Detach();
 }
 
-// The setting with the completion that the server hasn't confirmed.
+// The setting with the completion that the server hasn't confirmed. It is negative if the player skipped the rest.
 std::string UnsavedTutorial() { return OutGameClient::AccountKey("unsaved_tutorial"); }
 
 Task<> SendCompletion(ETutorial id) {
     const std::string unsaved = UnsavedTutorial();
-    Service<Preferences>().SetInt(unsaved, static_cast<int>(id));
+    const int sign = TutorialController::Instance().curSessionSkip ? -1 : 1;
+    Service<Preferences>().SetInt(unsaved, sign * static_cast<int>(id));
     if (co_await Controller::User::CompleteTutorial(id)) Service<Preferences>().Delete(unsaved);
 }
 
@@ -221,12 +222,15 @@ Task<> TutorialRunner::SaveTutorial(ETutorial id) {
 }
 
 Task<> TutorialRunner::SaveMissed() {
-    ETutorial missed{Service<Preferences>().GetInt(UnsavedTutorial())};
+    const int unsaved = Service<Preferences>().GetInt(UnsavedTutorial());
+    const ETutorial missed{std::abs(unsaved)};
     if (missed == ETutorial{} || IsCompletedTutorial(missed)) co_return;
+    if (unsaved < 0) TutorialController::Instance().curSessionSkip = true;  // The game was restarted.
     co_await LoginController::WaitForServer();
     // Until it is saved, the battle button would start an ordinary battle.
     co_await Blocker::Block(SaveTutorial(missed), false);
     if (!IsCompletedTutorial(missed)) co_return;
+    if (unsaved < 0) co_await Controller::User::SkipTutorial();
     auto& kept = Service<DataHelper>();  // The tutorial's own end could not show these.
     std::ranges::copy(std::exchange(kept.TutorialRewards, {}), std::back_inserter(kept.MissedRewards));
 }
