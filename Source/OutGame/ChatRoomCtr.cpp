@@ -214,8 +214,8 @@ bool ChatRoomCtr::CanAddPartner(int64_t roleId) const { return log.CanAdmit(role
 Task<bool> ChatRoomCtr::AddPartner(int64_t roleId) {
     const bool isNew = !log.IsPartner(roleId);
     if (!log.Admit(roleId, Role().chatInfo.roleList)) co_return false;
+    co_await RefreshPrivateUser();  // A new line is announced once, and the room then draws its sender too.
     if (isNew && IsReady()) GetPrivateMessage(roleId).Detach();  // They may have talked on another day.
-    co_await RefreshPrivateUser();
     co_return true;
 }
 
