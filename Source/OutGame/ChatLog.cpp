@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "Data/Lists.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 
@@ -17,10 +18,6 @@ auto FindHeld(ChatLog::Lines& lines, const ChatRoomMsg& line) {
 
 void DropOldest(ChatLog::Lines& lines) {
     if (lines.size() > ChatLog::MaxLines) lines.erase(lines.begin(), lines.end() - ChatLog::MaxLines);
-}
-
-auto FirstEvictable(const std::vector<int64_t>& partners, std::span<const int64_t> kept) {
-    return std::ranges::find_if(partners, [&](int64_t id) { return find(kept, id) == kept.end(); });
 }
 
 }  // namespace
@@ -92,17 +89,18 @@ int64_t ChatLog::LastMessageId(int64_t partner) const {
 
 bool ChatLog::IsPartner(int64_t roleId) const { return find(privateRoleIds, roleId) != privateRoleIds.end(); }
 
-bool ChatLog::CanAdmit(int64_t partner, std::span<const int64_t> kept) const {
+bool ChatLog::CanAdmit(int64_t partner, const std::vector<int64_t>& kept) const {
     return IsPartner(partner) || privateRoleIds.size() < MaxPartners ||
-           FirstEvictable(privateRoleIds, kept) != privateRoleIds.end();
+           !std::ranges::all_of(privateRoleIds, [&](int64_t id) { return Has(kept, id); });
 }
 
-bool ChatLog::Admit(int64_t partner, std::span<const int64_t> kept) {
+bool ChatLog::Admit(int64_t partner, const std::vector<int64_t>& kept) {
     // Only the server's own list can be longer than the limit. It is left as it is.
     if (IsPartner(partner) || privateRoleIds.size() > MaxPartners) return true;
     if (!CanAdmit(partner, kept)) return false;
     if (privateRoleIds.size() == MaxPartners) {
-        auto evicted = FirstEvictable(privateRoleIds, kept);
+        auto evicted = std::ranges::min_element(
+            privateRoleIds, {}, [&](int64_t id) { return std::pair(Has(kept, id), id == currentPrivateId); });
         privateMsgDict.erase(*evicted);
         privateRoleIds.erase(evicted);
     }

@@ -4,7 +4,6 @@
 
 #include <map>
 #include <optional>
-#include <span>
 
 #include "Protocol/Social.h"
 
@@ -37,16 +36,17 @@ struct ChatLog {
     std::map<int64_t, Lines> privateMsgDict;    // By partner, sorted by message id.
     std::vector<int64_t> privateRoleIds;        // The partner that the player last wrote to comes first.
     std::vector<GDSimpleRole> privateUserList;  // The partners as the server last described them.
-    int64_t currentPrivateId = 0;               // The selected partner; 0 for none.
+    int64_t currentPrivateId = 0;               // The selected partner, who may have been evicted since; 0 for none.
 
     void AddWorld(ChatRoomMsg line);
     // Adds the lines that are missing, each in its place in the history. Lines that are held don't move.
     void AddWorldHistory(Lines history);
     bool AddPrivate(int64_t partner, ChatRoomMsg line);  // False if the line is already held.
 
-    // If all places are taken, the first partner who isn't among `kept` is evicted. False if all of them are.
-    bool Admit(int64_t partner, std::span<const int64_t> kept);
-    bool CanAdmit(int64_t partner, std::span<const int64_t> kept) const;
+    // If all places are taken, the first partner who isn't among `kept` is evicted, and the selected one only if nobody
+    // else can be. False if all of them are kept.
+    bool Admit(int64_t partner, const std::vector<int64_t>& kept);
+    bool CanAdmit(int64_t partner, const std::vector<int64_t>& kept) const;
     bool MoveToFront(int64_t partner);  // False if nothing changed.
 
     bool IsPartner(int64_t roleId) const;

@@ -124,7 +124,7 @@ Task<> ChatRoomCtr::RefreshPrivateUser() {
     auto reply = co_await visit.During(Send(Role_GetOtherRoleInfo{log.privateRoleIds}));
     if (!reply.Ok()) co_return Log::Warning("no chat partners: {} {}", reply.code, reply.error);
     log.privateUserList = std::move(reply.data.roles);
-    if (log.IsPartner(log.currentPrivateId) && !IsShielded(log.currentPrivateId)) co_return;
+    if (log.currentPrivateId != 0) co_return;  // Only the player changes the recipient of what they are writing.
     auto first = std::ranges::find_if_not(log.privateRoleIds, IsShielded);
     log.currentPrivateId = first == log.privateRoleIds.end() ? 0 : *first;
 }
@@ -219,14 +219,13 @@ Task<bool> ChatRoomCtr::AddPartner(int64_t roleId) {
     co_return true;
 }
 
-void ChatRoomCtr::ChangeCurrentPrivate(int64_t roleId) { log.currentPrivateId = IsShielded(roleId) ? 0 : roleId; }
-
 Task<> ChatRoomCtr::ChangeUserToFront(int64_t roleId) {
     if (log.MoveToFront(roleId)) co_await RefreshPrivateUser();
 }
 
 Task<bool> ChatRoomCtr::Shield(int64_t roleId) {
     if (!co_await visit.During(Controller::Succeeds(Chat_ShieldRole{roleId}))) co_return false;
+    log.currentPrivateId = 0;  // Selects the next.
     co_await RefreshPrivateUser();
     co_return true;
 }

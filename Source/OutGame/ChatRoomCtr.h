@@ -34,8 +34,8 @@ class ChatRoomCtr {
     // ---- private conversations
     Task<bool> SendPrivateMsg(int64_t roleId, std::string content);
     bool CanAddPartner(int64_t roleId) const;
-    Task<bool> AddPartner(int64_t roleId);      // May evict a partner to whom the player hasn't written today.
-    void ChangeCurrentPrivate(int64_t roleId);  // A blocked player selects nobody.
+    Task<bool> AddPartner(int64_t roleId);  // May evict a partner to whom the player hasn't written today.
+    void ChangeCurrentPrivate(int64_t roleId) { log.currentPrivateId = roleId; }
     Task<> ChangeUserToFront(int64_t roleId);
     Task<bool> Shield(int64_t roleId);  // Blocks that player.
     static bool IsShielded(int64_t roleId);

@@ -388,6 +388,32 @@ TEST_F(SixthPartnerTest, BringsTheirHistoryLater) {
     player.WaitFor("privateScrollContainer/老话", 3);
 }
 
+TEST_F(SixthPartnerTest, LeavesTheRecipientOfATypedLineAlone) {
+    TestPlayer mate(world, "second");
+    OpenChat(player);
+    player.Tap("privateTab");
+    player.WaitFor("privateScrollContainer/老话");
+    int64_t chosen = LogOf(player).currentPrivateId;
+    player.Type("ChatRoomView/inputField", "给你的");
+    mate.Do([id = player.Role().id] { Send(Chat_PrivateChat{.toRoleId = id, .content = "有空吗"}).Detach(); });
+    player.WaitFor("privateUserViews/" + mate.Role().userInfo.name, 1);
+    player.Tap("ChatRoomView/sendBtn");
+    player.WaitFor("privateScrollContainer/给你的");
+    EXPECT_EQ(LogOf(player).Conversation(chosen).size(), 2u);
+
+    Quiet();
+    player.EditRole([&](GDRole& role) {  // Now nobody else can make room.
+        role.chatInfo.roleList = LogOf(player).privateRoleIds;
+        std::erase(role.chatInfo.roleList, chosen);
+    });
+    player.Type("ChatRoomView/inputField", "还在吗");
+    PushToPlayer(RIMConversationType::peer, oldest, "第六位");
+    player.WaitUntilGone("privateScrollContainer/给你的");
+    player.Tap("ChatRoomView/sendBtn");
+    WaitForToast(player, "当前私聊用户不存在");
+    EXPECT_TRUE(player.Sees("inputField/还在吗"));
+}
+
 TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
     OpenChat(player);
     PushToPlayer(RIMConversationType::chatRoom, 5, std::string(200, 'w'));

@@ -107,7 +107,6 @@ class ChatRoomView final : public Popup<ChatRoomParam> {
     ChatRoomCtr& chat = ChatRoomCtr::Instance();
     const Node::Frame aboveTabBar = sheet.GetFrame();
     ChatRoomContentType currentNavIndex = World;  // Kept between showings.
-    int64_t shownPartner = 0;
     bool channelViewOpen = false;
     Task<> sending;  // Includes the pause after a line, which runs on while the room is closed.
     TimerInstance alertTimer;
@@ -183,13 +182,13 @@ void ChatRoomView::RefreshWorld() {
 }
 
 void ChatRoomView::RefreshPrivate() {
-    int64_t partner = shownPartner = chat.Lines().currentPrivateId;
+    int64_t partner = chat.Lines().currentPrivateId;
     std::vector<ChatRoomMsgParam> lines;
     for (const ChatRoomMsg& line : chat.Lines().Conversation(partner))
         lines.push_back({line, static_cast<int>(lines.size())});
     privateScrollContainer.ShowNewest(lines);
     privateEmpty.Show(lines.empty());
-    privateEmptyText.Say(partner == 0 ? "chat_no_partner" : "chat_no_lines");
+    privateEmptyText.Say(chat.Lines().IsPartner(partner) ? "chat_no_lines" : "chat_no_partner");
     if (!lines.empty()) Reddot::SetPeerChatMaxId(partner, chat.Lines().LastMessageId(partner));
     RefreshPrivateUsers();
 }
@@ -221,7 +220,7 @@ void ChatRoomView::OnPrivateNewMsg() {
     RefreshPrivateUsers();
     // A line of another partner leaves the reader's place alone, unless it evicted the selected one.
     int64_t partner = chat.Lines().currentPrivateId;
-    if (partner != shownPartner || privateScrollContainer.FollowsNewLines())
+    if (!chat.Lines().IsPartner(partner) || privateScrollContainer.FollowsNewLines())
         Redraw();
     else if (Reddot::ChatPeerByRoleId(partner))
         Announce(privateScrollContainer, privateMoreMsg);
@@ -282,7 +281,8 @@ void ChatRoomView::OnChatRoomNavClick(int tab) {
 void ChatRoomView::SendChatMsg() {
     if (sending && !sending.Finished()) return ShowToast("popup_chat_tips_2");
     if (inputField.Text().empty()) return ShowToast("popup_chat_tips_11");
-    if (currentNavIndex == Private && chat.Lines().currentPrivateId == 0) return ShowToast("chat_partner_gone");
+    if (currentNavIndex == Private && !chat.Lines().IsPartner(chat.Lines().currentPrivateId))
+        return ShowToast("chat_partner_gone");
     sending = Deliver(inputField.Text());
     sending.Detach();
 }
@@ -329,7 +329,7 @@ void ChatRoomView::ShowForbidBubble(Vec2 world) {
 
 Task<> ChatRoomView::ShowForbidPopup() {
     HideForbidBubble();
-    int64_t partner = chat.Lines().currentPrivateId;  // A new message may select another while the dialog is open.
+    int64_t partner = chat.Lines().currentPrivateId;
     if (!co_await SystemPopup::YesNoWait("popup_mute_title_1", "popup_mute_des_1")) co_return;
     if (partner == 0) co_return ShowToast("chat_partner_gone");
     if (co_await Controller::BlockUntilAnswered(chat.Shield(partner))) Redraw();
