@@ -83,8 +83,12 @@ Task<> ChatRoomCtr::GetAllWorldMessage() {
     auto reply = co_await visit.During(Controller::Request(request));
     if (!reply) co_return;
     log.privateRoleIds = std::move(reply->sessionIds);
-    if (log.currentPrivateId != 0)
-        log.Admit(log.currentPrivateId, Role().chatInfo.roleList);  // They may not have written yet.
+    if (log.currentPrivateId != 0) {
+        // They may not have written yet. The server lists the latest first, so the last makes room.
+        std::ranges::reverse(log.privateRoleIds);
+        log.Admit(log.currentPrivateId, Role().chatInfo.roleList);
+        std::ranges::reverse(log.privateRoleIds);
+    }
     co_await RefreshPrivateUser();
 
     ChatLog::Lines history;

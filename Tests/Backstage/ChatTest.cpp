@@ -414,6 +414,22 @@ TEST_F(SixthPartnerTest, LeavesTheRecipientOfATypedLineAlone) {
     EXPECT_TRUE(player.Sees("inputField/还在吗"));
 }
 
+TEST_F(SixthPartnerTest, WhoWroteDuringAnOutageFindsAPlaceBesideTheSelectedPartner) {
+    TestPlayer mate(world, "second");
+    OpenChat(player);
+    player.Tap("privateTab");
+    player.Tap("privateUserViews/ChatRoomPrivateUserView#4");
+    int64_t chosen = LogOf(player).currentPrivateId;
+    player.CloseLid();
+    Quiet();
+    mate.Do([id = player.Role().id] { Send(Chat_PrivateChat{.toRoleId = id, .content = "有空吗"}).Detach(); });
+    world.Run(80);  // The server discards the session.
+    player.OpenLid();
+    player.WaitFor("privateUserViews/" + mate.Role().userInfo.name);
+    EXPECT_EQ(LogOf(player).currentPrivateId, chosen);
+    EXPECT_TRUE(LogOf(player).IsPartner(chosen));
+}
+
 TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
     OpenChat(player);
     PushToPlayer(RIMConversationType::chatRoom, 5, std::string(200, 'w'));
