@@ -184,6 +184,15 @@ TEST_F(ChatTest, PrivateLineNeedsAPartner) {
     EXPECT_TRUE(player.Sees("inputField/有人吗"));
 }
 
+TEST_F(ChatTest, PrivateTalkOpensWithoutWaitingForTheServer) {
+    OpenChat(player);
+    DelayRequests();
+    TalkToLastSender(player);
+    player.WaitFor("privateEmpty", 1);
+    Say(player, "悄悄话");
+    player.WaitFor("privateScrollContainer/悄悄话");
+}
+
 TEST_F(ChatTest, SixthPartnerNeedsAPlaceThatMayBeFreed) {
     OpenChat(player);
     TalkToLastSender(player);

@@ -312,9 +312,10 @@ Task<> ChatRoomView::OnClickPrivateTalk(int64_t roleId) {
         size_t free = ChatLog::MaxPartners - std::min(log.privateRoleIds.size(), ChatLog::MaxPartners);
         Toast::Show(LocalizationManager::GetText("popup_chat_tips_1", free, ChatLog::MaxPartners));
     }
-    co_await showing.During(adding);
     chat.ChangeCurrentPrivate(roleId);
     OnChatRoomNavClick(static_cast<int>(Private));
+    co_await showing.During(adding);
+    Redraw();  // With their name.
 }
 
 void ChatRoomView::OnChoicePrivateUser(int64_t roleId) {
