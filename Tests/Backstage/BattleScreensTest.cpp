@@ -148,6 +148,9 @@ struct BattleScreensTest : testing::Test {
         player.WaitUntil([] { return InGameController::Instance()->GetDeal(Me().PlayerIndex) > 0; });
         Look("DungeonPopup");
         EXPECT_NE(player.Text("DungeonPopup/myAmountText"), "0%");
+        player.Do([] { Screens().Chat(*PlayerContainer::OtherPlayer(), "emoji_6"); });
+        Look("playerChat_2/👍");
+        player.Tap("playerChat_2/👍");
         player.TapAt(slot);
         WaitForHunters(0);
         player.Drag(PlaceOf(3002), slot);
