@@ -720,7 +720,8 @@ TEST_P(LobbyTutorialTest, LeadsFromANewAccountToTheFreeLobby) {
     driver.PlayUntil([&] { return !driver.answered.empty() && driver.answered.back().contains("升级啦"); }, 4000);
     GDRole before = newcomer.Stored();
     driver.PlayUntil([&] { return newcomer.player.Sees("RewardResultPopup/300"); }, 400);
-    driver.PlayUntil(HasLearnedAll, 400);
+    // Unlike HasLearnedAll, without the second battle of a player whose first one brought no myth unit.
+    driver.PlayUntil([] { return TutorialRunner::IsCompletedTutorial(TutorialStep_4_1) && IsLobbyIdle(); }, 400);
     newcomer.ExpectFreeLobby();
 
     GDRole after = newcomer.Stored();
