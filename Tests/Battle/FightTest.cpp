@@ -248,6 +248,7 @@ TEST(Fight, BossesAreTargetedFirst) {
     int boss = 0;
     for (const auto& row : Table::Monster::Items())
         if (row.IsBoss && !boss) boss = row.Id;
+    for (int older = 0; older < 70; ++older) ring.Send();
     Monster& big = ring.match.Send(boss);
     ring.unit.Status_AttackRange = 100;
     EXPECT_EQ(ring.unit.Target().FindTarget(), &big);
@@ -327,6 +328,9 @@ TEST(Fight, EveryUnitHitsWhatItAttacksFromEveryPlace) {
         UnitSpawnHelper::SpawnHuntMonster(*Table::HuntMonster::Get(2, 0)).Detach();
         PlayerUnit& unit = ring.unit;
         unit.Status_AttackDamage = UnitStatusData{.baseValue = 100};
+        std::vector<Monster*> crowd{&ring.monster};   // The unit attacks the youngest.
+        const size_t size = row.Id == 5109 ? 1 : 40;  // Each blow of 5109 hits a random monster.
+        while (crowd.size() < size) crowd.push_back(&ring.Send());
         for (BoardObject* board : {unit.Player->Board(), unit.Player->HuntBoard()}) {
             for (const BoardCellObject* cell : board->GetAllBoardCell()) {
                 SCOPED_TRACE(
@@ -334,8 +338,9 @@ TEST(Fight, EveryUnitHitsWhatItAttacksFromEveryPlace) {
                 InGameController::Instance()->IsStarted = false;
                 unit.Move(cell->CellIndex, 0, {0, 0, 0}, board->IsHunt(), true);
                 Monster& monster =
-                    board->IsHunt() ? *Controllers::GetOrNew<MonsterContainer>().AllBoss().front() : ring.monster;
-                if (!board->IsHunt()) monster.PathAmount = FurthestInSight(unit);
+                    board->IsHunt() ? *Controllers::GetOrNew<MonsterContainer>().AllBoss().front() : *crowd.back();
+                for (Monster* each : crowd) each->PathAmount = FurthestInSight(unit);
+                unit.TargetUnit = Ref<UnitBase>(monster);
                 ring.Ticks(2);
                 std::vector<const Table::Skill*> skills{nullptr};  // First its attack.
                 for (const auto& rows : {row.ChanceSkills, row.ActvieSkills})

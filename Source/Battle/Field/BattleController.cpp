@@ -50,7 +50,7 @@ void ProjectileObject::Pierce() {
     Vec2 at = Lerp(start, end, flown < duration ? flown / duration : 1);
     flown += NetworkRunnerExtensions::DeltaTime(BattleWorld::Current()->Runner());
     float radius = authored.width * shot.scale;
-    pierced.Update(RaycastHelper::OverlapCircle(at, radius, Layers::Enemy(), UnitsFound::Most), shot.onEnter);
+    pierced.Update(RaycastHelper::OverlapCircle(at, radius, Layers::Enemy()), shot.onEnter);
 }
 
 void ProjectileObject::Arrive() {
@@ -108,11 +108,11 @@ void AreaObject::Aim(Vec2 end) {
 UnitsFound AreaObject::Overlapping() const {
     Vec2 at = node.WorldPosition();
     LayerMask layers = Layers::Of(param.filter);
-    if (authored.box.x <= 0) return RaycastHelper::OverlapCircle(at, param.range, layers, UnitsFound::Most);
+    if (authored.box.x <= 0) return RaycastHelper::OverlapCircle(at, param.range, layers);
     float turned = node.WorldRotation() * Pi / 180;
     Vec2 ahead = at + Vec2(std::cos(turned), std::sin(turned));
     Vec2 size(authored.box.y * param.range, length);
-    return RaycastHelper::OverlapBoxForward(at, size, ahead, layers, UnitsFound::Most);
+    return RaycastHelper::OverlapBoxForward(at, size, ahead, layers);
 }
 
 const BuffGift* AreaObject::BuffFor(const UnitBase& unit) const {

@@ -61,23 +61,23 @@ LayerMask Layers::Of(CastFilterType side) {
     return side == CastFilterType::Player ? Unit() : Enemy();
 }
 
-UnitsFound RaycastHelper::OverlapCircle(Vec2 point, float radius, LayerMask layers, size_t most) {
+UnitsFound RaycastHelper::OverlapCircle(Vec2 point, float radius, LayerMask layers) {
     Collider* buffer[UnitsFound::Most];
-    return Pick(Service<Physics>().OverlapCircle(point, radius, layers, std::span(buffer).first(most)), Any);
+    return Pick(Service<Physics>().OverlapCircle(point, radius, layers, buffer), Any);
 }
 
-UnitsFound RaycastHelper::OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers, size_t most) {
+UnitsFound RaycastHelper::OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers) {
     Collider* buffer[UnitsFound::Most];
-    return Pick(Service<Physics>().OverlapBox(center, size, degrees, layers, std::span(buffer).first(most)), Any);
+    return Pick(Service<Physics>().OverlapBox(center, size, degrees, layers, buffer), Any);
 }
 
-UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most) {
+UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers) {
     Vec2 forward = Direction(target - point);
-    return OverlapBox(point + forward * size.y * 0.5f, size, Degrees(forward) - 90, layers, most);
+    return OverlapBox(point + forward * size.y * 0.5f, size, Degrees(forward) - 90, layers);
 }
 
 UnitsFound RaycastHelper::OverlapSector(Vec2 point, Vec2 direction, float degrees, float distance, LayerMask layers) {
-    Collider* buffer[24];
+    Collider* buffer[UnitsFound::Most];
     Vec2 forward = Direction(direction);
     return Pick(Service<Physics>().OverlapCircle(point, distance, layers, buffer), [&](const UnitBase& unit) {
         Vec2 at = unit.Position();

@@ -33,13 +33,13 @@ class UnitsFound {  // A query result that needs no allocation.
     size_t count = 0;
 };
 
-// Finds valid units that are not invincible. If there are more than `most`, the oldest are returned.
+// Finds all valid units in a shape, except invincible ones.
 class RaycastHelper {
   public:
-    static UnitsFound OverlapCircle(Vec2 point, float radius, LayerMask layers, size_t most = 32);
-    static UnitsFound OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers, size_t most = 24);
+    static UnitsFound OverlapCircle(Vec2 point, float radius, LayerMask layers);
+    static UnitsFound OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers);
     // The box starts at `point` and extends `size.y` towards the target.
-    static UnitsFound OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most = 24);
+    static UnitsFound OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers);
     static UnitsFound OverlapSector(Vec2 point, Vec2 direction, float degrees, float distance, LayerMask layers);
     static UnitsFound OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance, LayerMask layers) {
         return OverlapSector(point, target - point, degrees, distance, layers);

@@ -67,26 +67,28 @@ Vec2 Cast::Scatter() const {
     return Source->Player->Board()->BoardIndex == 0 ? aside : Vec2(aside.x, -aside.y);  // The other board is mirrored.
 }
 
-Cast::Units Cast::Enemies(Vec2 at, float range) const {
-    auto found = RaycastHelper::OverlapCircle(at, range, Layers::Enemy());
-    return {found.begin(), found.end()};
+constexpr size_t MostAround = 32, MostAhead = 24;  // Targets of one use.
+
+Cast::Units Cast::AimedFirst(const UnitsFound& found, size_t most) const {
+    Units units(found.begin(), found.end());
+    auto aimed = std::ranges::find(units, Target.Get());
+    if (aimed != units.end()) std::rotate(units.begin(), aimed, aimed + 1);
+    units.resize(std::min(units.size(), most));
+    return units;
 }
 
 Cast::Units Cast::Targets(Vec2 at, float range) const {
     auto only = [](UnitBase* unit) { return IsValid(unit) ? Units{unit} : Units(); };
-    auto friends = [&] {
-        auto found = RaycastHelper::OverlapCircle(at, range, Layers::Unit());
-        return Units(found.begin(), found.end());
-    };
+    auto around = [&](LayerMask side) { return AimedFirst(RaycastHelper::OverlapCircle(at, range, side), MostAround); };
     bool many = Row.RangeType == ERangeType::Multi;
     switch (Row.TargetType) {
         case ETargetType::Me: break;
         case ETargetType::Ally:
-            if (many) return friends();
+            if (many) return around(Layers::Unit());
             break;
         case ETargetType::AllyRandom: {
             int seed = Random->Next();
-            if (many) return RandomExtensions::Shuffle(friends(), seed);
+            if (many) return RandomExtensions::Shuffle(around(Layers::Unit()), seed);
             Units near;
             if (!Source) return near;
             for (PlayerUnit* unit : Source->Player->Units()) {
@@ -95,23 +97,23 @@ Cast::Units Cast::Targets(Vec2 at, float range) const {
             return only(RandomExtensions::Random(near, seed));
         }
         case ETargetType::Target:
-            return many ? Enemies(at, range) : only(Source ? Source->TargetUnit.Get().Get() : nullptr);
+            return many ? around(Layers::Enemy()) : only(Source ? Source->TargetUnit.Get().Get() : nullptr);
         case ETargetType::TargetRandom: {
             int seed = Random->Next();
-            if (many) return RandomExtensions::Shuffle(Enemies(at, range), seed);
-            return only(RandomExtensions::Random(Enemies(at, range), seed));
+            if (many) return RandomExtensions::Shuffle(around(Layers::Enemy()), seed);
+            return only(RandomExtensions::Random(around(Layers::Enemy()), seed));
         }
     }
     return only(Source.Get());
 }
 
 Cast::Units Cast::Box(Vec2 from, Vec2 to, float width, float length) const {
-    auto found = RaycastHelper::OverlapBoxForward(from, {width, Reach(from, length)}, to, Layers::Enemy());
-    return {found.begin(), found.end()};
+    Vec2 size(width, Reach(from, length));
+    return AimedFirst(RaycastHelper::OverlapBoxForward(from, size, to, Layers::Enemy()), MostAhead);
 }
 Cast::Units Cast::Sector(Vec2 from, Vec2 to, float degrees, float distance) const {
-    auto found = RaycastHelper::OverlapSectorForwrad(from, to, degrees, Reach(from, distance), Layers::Enemy());
-    return {found.begin(), found.end()};
+    float reach = Reach(from, distance);
+    return AimedFirst(RaycastHelper::OverlapSectorForwrad(from, to, degrees, reach, Layers::Enemy()), MostAhead);
 }
 
 void Cast::Shoot(std::string_view projectile, UnitBase* after, std::function<void(Vec2, UnitBase*)> onArrived) const {

@@ -63,7 +63,8 @@ struct Cast {  // One use of a skill. Copies share the generator, so delayed ste
     float Reach(Vec2 from, float range) const;
     Units Targets(float range) const { return Targets(Position(), Reach(Position(), range)); }
     Units Targets(Vec2 at, float range) const;  // Filtered by the row's target type and range type.
-    Units Enemies(Vec2 at, float range) const;  // All enemies in range.
+    // At most `most` of the units found: first the monster at which the skill is cast, and then the oldest.
+    Units AimedFirst(const UnitsFound& found, size_t most) const;
     // These two reach at least to the target.
     Units Box(Vec2 from, Vec2 to, float width, float length) const;
     Units Sector(Vec2 from, Vec2 to, float degrees, float distance) const;

@@ -30,8 +30,6 @@ void CellModule::OnRender() {
 
 // ---- target ---------------------------------------------------------------------------------------------------------
 
-constexpr size_t MostInSight = 64;
-
 bool TargetModule::CanSee(const Monster& monster) const {
     Vec2 away = monster.GetPathPosition() - Unit.BoardCenterPosition();
     float reach = Unit.Status_AttackRange * (Unit.IsHunting ? 2.0f : 1.1f);
@@ -50,7 +48,7 @@ Monster* TargetModule::FindTarget() {
     Vec2 center = Unit.BoardCenterPosition();
     float range = Unit.Status_AttackRange, best = std::numeric_limits<float>::max();
     Monster* nearest = nullptr;
-    for (UnitBase* unit : RaycastHelper::OverlapCircle(center, range * 1.2f, Layers::Enemy(), MostInSight)) {
+    for (UnitBase* unit : RaycastHelper::OverlapCircle(center, range * 1.2f, Layers::Enemy())) {
         auto* monster = dynamic_cast<Monster*>(unit);
         if (!monster) continue;
         Vec2 away = monster->GetPathPosition() - center;
