@@ -169,7 +169,8 @@ std::string GDRole::GetAvatarUrl(bool isCurrentUse) const {
 }
 
 bool GDRole::IsWavePassBoostable() const {
-    return GetStatisticsByToday("wave_pass_ads") < Table::WavePassConfig::Get().WavePassAdsCount;
+    return wavePass.wavePassLevel < Table::WavePass::GetMaxLevel() &&  // More points would count for nothing.
+           GetStatisticsByToday("wave_pass_ads") < Table::WavePassConfig::Get().WavePassAdsCount;
 }
 
 // ---- social tasks and counters --------------------------------------------------------------------------------------

@@ -550,11 +550,13 @@ TEST_F(WavePassTest, EndOfTheSeasonClosesThePageAndRenewsThePass) {
     Prepare([](Player& stored) {
         auto season = TimeSpan::Seconds(Table::WavePassConfig::Get().WavePassResetCooltime - 30);
         stored.role.wavePass.lastResetTime = (ResetCalculator::Now() - season).UnixMs();
-        stored.role.wavePass.wavePassLevel = 9;
+        stored.role.wavePass.wavePassLevel = Table::WavePass::GetMaxLevel();
     });
+    EXPECT_FALSE(player.Sees("passBoosterButton")) << "more points would be lost";
     OpenPass();
     player.WaitUntilGone("WavePassPage", 40);
     WaitForText("waveLevelText", "1");
+    EXPECT_TRUE(player.Sees("passBoosterButton"));
 
     int gold = Count(ItemType::Gold);
     OpenPass();

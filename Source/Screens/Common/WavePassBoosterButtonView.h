@@ -8,7 +8,7 @@ struct WavePassBoosterParam {
     bool IsCurrentItem = true;
 };
 
-// Hides itself when no boost runs and today's videos are used up.
+// Hides itself when no boost runs and none can be started.
 class WavePassBoosterButtonView final : public View<WavePassBoosterParam> {
   public:
     static constexpr auto BoostVideos = "wave_pass_ads";  // The statistic that counts today's boosts.
