@@ -112,7 +112,8 @@ RecruitDays RunRecruit(Player& player, int32_t seed, int count) {
     bool missedMyth = false;
     for (const RecruitReward& runner : days | std::views::join) {
         if (runner.IsFake)
-            missedMyth |= runner.ItemType == ItemType::Unit && Table::MythicalUnit::Has(runner.ItemId);
+            missedMyth |= runner.ItemType == ItemType::Unit && Table::MythicalUnit::Has(runner.ItemId) &&
+                          !player.role.IsUnitOwned(runner.ItemId);
         else
             player.Give(runner.Fixed());
     }

@@ -1,6 +1,9 @@
 // The game server with the content that ships: what a new player, a streamer and the sample player find.
 #include <gtest/gtest.h>
 
+#include <ranges>
+
+#include "Data/RecruitRoll.h"
 #include "Data/TableInfo.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Monsters.h"
@@ -170,6 +173,25 @@ TEST_F(Shipped, OffersSuitTheResultOfABattle) {
     EXPECT_EQ(offers(), std::vector{Celebration}) << "won again";
     Play(300, 79, 1, false);
     EXPECT_EQ(offers(), (std::vector{Celebration, Consolation}));
+}
+
+TEST_F(Shipped, MissedMythIsOfferedOnlyToWhoLacksIt) {
+    auto missedMyth = [](int32_t seed) {
+        for (const RecruitReward& runner : RollRecruit(seed, 1) | std::views::join)
+            if (runner.IsFake && Table::MythicalUnit::Has(runner.ItemId)) return runner.ItemId;
+        return 0;
+    };
+    int32_t seed = 1;
+    while (!missedMyth(seed)) ++seed;
+    server->newSeed = [=] { return seed; };
+    role.AddItem(ItemType::Scroll, 20);
+
+    role.AddUnit(missedMyth(seed), 1);
+    Ask(Unit_Recruit{1});
+    EXPECT_FALSE(role.GetShopTriggerItem(8006));
+    role.units.erase(missedMyth(seed));
+    Ask(Unit_Recruit{1});
+    EXPECT_TRUE(role.GetShopTriggerItem(8006));
 }
 
 TEST_F(Shipped, RepeatedOfferCanBeBoughtAgain) {
