@@ -364,6 +364,12 @@ static const Rule rules[] = {
              return product.ShopId != 300 ||
                     (IsUnit(product.Reward_1) && product.Reward_1.GetFixedReward().ItemId + 10000 == product.Id);
          }),
+    Rows(&ShopProduct::Reward_1, "must not be the unit that the first payment gives for free",
+         [](auto& product) {
+             return product.PayType != EShopProductPayType::IAP ||
+                    product.Reward_1.GetFixedReward().ItemId !=
+                        ShopConfig::Get().FirstPurchaseReward.GetFixedReward().ItemId;
+         }),
     Rows(&ShopProduct::Reward_2, "must give a unit and its skin",
          [](auto& product) {
              return product.ShopId != 400 ||
