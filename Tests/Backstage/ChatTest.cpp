@@ -191,6 +191,17 @@ TEST_F(ChatTest, PrivateTalkOpensWithoutWaitingForTheServer) {
     player.WaitFor("privateEmpty", 1);
     Say(player, "悄悄话");
     player.WaitFor("privateScrollContainer/悄悄话");
+
+    player.Tap("worldTab");
+    player.Back();
+    player.Do([&] {  // As in a lobby that a battle's result has just led to.
+        auto& chat = ChatRoomCtr::Instance();
+        int64_t partner = chat.Lines().currentPrivateId;
+        chat.ClearChat();
+        chat.Initialize();
+        Open(ChatRoomParam{.PrivateTalkId = partner}).Detach();
+    });
+    player.WaitFor("privateEmpty", 1);
 }
 
 TEST_F(ChatTest, SixthPartnerNeedsAPlaceThatMayBeFreed) {
