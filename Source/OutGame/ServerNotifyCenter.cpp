@@ -91,8 +91,8 @@ Task<> OnNewMail() {
     if (co_await Controller::Mail::LoadMail()) EventManager::emit(GlobalSignal::Event_Refresh_Main_Reddot);
 }
 
-// A level-up is kept on this device until its popup opens, because the player may start another battle or close the
-// game before.
+// A level-up is kept on this device until the player has closed its popup, because they may start another battle or
+// close the game before.
 std::string LevelUpSetting() { return OutGameClient::AccountKey("level_up"); }
 
 LevelUpParam KeptLevelUp() {
@@ -104,9 +104,9 @@ LevelUpParam KeptLevelUp() {
 
 Task<> ShowLevelUp() {
     LevelUpParam popup = KeptLevelUp();
-    Service<Preferences>().Delete(LevelUpSetting());
     bool isOutdated = popup.Level < OutGameClient::Role().lv;  // The player has gone on with another device.
     if (!isOutdated) co_await Open(popup);
+    Service<Preferences>().Delete(LevelUpSetting());
 }
 
 Task<> OnLevelUp(LevelUpNotify push) {

@@ -479,8 +479,18 @@ TEST_F(LevelUpTest, IsCelebratedAfterAnotherBattleWithAFriend) {
     ExpectCelebration();
 }
 
+TEST_F(LevelUpTest, IsCelebratedAfterHurryingIntoAnotherBattle) {
+    player.Tap("GameResultPopup/closeButton");
+    player.TapSteadily(3, {"RewardResultPopup/Btn", "customButton"}, [this] { return player.Sees("GamePage"); });
+    EndBattle(player);
+    player.Tap("GameResultPopup/closeButton");
+    ExpectCelebration();
+}
+
 TEST_F(LevelUpTest, IsCelebratedAfterClosingTheGame) {
     player.WaitFor("GameResultPopup");
+    player.Restart();
+    player.WaitFor("LevelUpPopup");
     player.Restart();
     ExpectCelebration();
 }
