@@ -183,6 +183,18 @@ TEST_F(AnimatorTest, FollowsItsClockAndSpeed) {
     EXPECT_NEAR(animator->NormalizedTime(), 0.2, 1e-5);
 }
 
+TEST_F(AnimatorTest, LoopsSmoothlyAfterAMonth) {
+    Build(R"("default": "Slide", "states": {
+             "Slide": {"length": 1, "loop": true, "tracks": [{"position": "0 0 0, 1 40 0 Linear"}]}})");
+    Frames(1);
+    loop.Step(RealSeconds(30 * 86400));
+    for (int i = 1; i < 9; ++i) {
+        Frames(1);
+        EXPECT_NEAR(node->Position().x, i, 1e-3);
+        EXPECT_NEAR(animator->NormalizedTime(), i / 40.0, 1e-5) << "with which a copy would start";
+    }
+}
+
 TEST_F(AnimatorTest, CrossFadesAndBlendsColours) {
     Build(R"("default": "Low", "states": {
              "Low": {"length": 0.4, "loop": true, "tracks": [{"node": "icon", "position": "0 0 -10", "color": "0 #FF0000"}]},

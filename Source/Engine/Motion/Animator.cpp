@@ -308,6 +308,8 @@ void Animator::Step(double seconds) {
         awake = false;
         return;
     }
+    // Poses are computed with floats, which could not tell one frame from the next after some days.
+    if (playing.loop && playing.length > 0) playing.time = std::fmod(playing.time, playing.length);
     double before = begins && playing.time == 0 ? -1 : playing.time;  // includes events at time 0
     auto given = std::ranges::find(parameters, state->speedBy, &Value::name);
     float factor = given == parameters.end() ? 1 : given->value;

@@ -41,7 +41,7 @@ class Animator : public Component {
 
     // The current state, which changes in the frame after Play. Pass its name and time to a copy to synchronise it.
     const std::string& State() const { return playing.name; }
-    float NormalizedTime() const;  // 1.5 is the middle of the second loop
+    float NormalizedTime() const;  // 0.5 is the middle of the state
     float Length() const { return playing.length; }
 
     // ---- parameters for the transition rules; booleans are 0 or 1, and the default is 0
