@@ -8,6 +8,7 @@
 #include "Engine/Ui/Pointer.h"
 
 WindowEvents::WindowEvents() {
+    SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // or unfinished input comes in pieces of 31 bytes
     pumping = Loop().On(
         Phase::Early,
         [this] {
@@ -75,6 +76,10 @@ void WindowEvents::Take(const SDL_Event& event) {
             break;
         case SDL_TEXTINPUT: keyboard.Type(event.text.text); break;
         case SDL_TEXTEDITING: keyboard.Compose(event.edit.text); break;
+        case SDL_TEXTEDITING_EXT:
+            keyboard.Compose(event.editExt.text);
+            SDL_free(event.editExt.text);
+            break;
 
         case SDL_WINDOWEVENT:
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) stage.AppFocus(true);

@@ -120,6 +120,10 @@ TEST_F(TextInputTest, ReceivesWindowEvents) {
     EXPECT_EQ(pointer.Position(), Vec2(270, 490));
     Frames();
     EXPECT_TRUE(input.Focused());
+    constexpr auto Unfinished = "wo men jin tian wan shang yi qi wan";
+    push(SDL_TEXTEDITING_EXT, [](SDL_Event& event) { event.editExt.text = SDL_strdup(Unfinished); });
+    Frames();
+    EXPECT_EQ(input.node.FindBelow("text")->Get<Label>()->Text(), Unfinished);
     push(SDL_TEXTINPUT, [](SDL_Event& event) { SDL_strlcpy(event.text.text, "你好", sizeof event.text.text); });
     for (SDL_Keycode key : {SDLK_BACKSPACE, SDLK_AC_BACK, SDLK_ESCAPE}) press(key);
     Frames();
