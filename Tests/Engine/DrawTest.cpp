@@ -211,6 +211,7 @@ TEST_F(DrawTest, SwitchesToAWindow) {
     screen.OpenWindow("wide", 490, 160);  // the game stays in portrait, centred
     EXPECT_EQ(screen.Width(), 90);
     EXPECT_EQ(screen.FromWindow({200, 160}), Vec2(0, 0));
+    EXPECT_EQ(screen.ToWindow({0, 0}), Vec2(200, 160));
 }
 
 TEST_F(DrawTest, KeepsCanvasesOverTheMainCamera) {

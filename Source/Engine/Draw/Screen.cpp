@@ -75,11 +75,15 @@ void Screen::FollowWindow() {
 
 // Window coordinates may be coarser than pixels, and count from the top.
 Vec2 Screen::FromWindow(Vec2 point) const {
-    int units = 0, pixels = 0, unused = 0;
-    if (window) SDL_GetWindowSize(window, &units, &unused);
-    if (units <= 0 || SDL_GetRendererOutputSize(renderer, &pixels, &unused) != 0) return {0, 0};
-    Vec2 inside = point * (static_cast<float>(pixels) / static_cast<float>(units)) - corner;
+    Vec2 inside{0, 0};
+    SDL_RenderWindowToLogical(renderer, static_cast<int>(point.x), static_cast<int>(point.y), &inside.x, &inside.y);
     return {inside.x, static_cast<float>(height) - inside.y};
+}
+
+Vec2 Screen::ToWindow(Vec2 pixel) const {
+    int x = 0, y = 0;
+    SDL_RenderLogicalToWindow(renderer, pixel.x, static_cast<float>(height) - pixel.y, &x, &y);
+    return {x, y};
 }
 
 void Screen::OpenHidden(int newWidth, int newHeight) {

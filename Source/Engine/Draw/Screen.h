@@ -21,6 +21,7 @@ class Screen {
     static int MaxWindowHeight();  // the greatest window height on this display; throws without a display
     void SetIcon(const Texture& icon);
     Vec2 FromWindow(Vec2 point) const;       // converts a mouse position to screen pixels
+    Vec2 ToWindow(Vec2 pixel) const;         // the reverse
     void OpenHidden(int width, int height);  // renders into memory
     void Close();
     bool Opened() const { return renderer != nullptr; }

@@ -40,16 +40,13 @@ void Keyboard::Focus(TextInput* input) {
         SDL_StopTextInput();
 }
 
-void Keyboard::ShowInputAt(const Rect& caret) const {
+void Keyboard::ShowInputAt(const Rect& caret) {
     if (!HasWindow()) return;
-    int width = 0, height = 0;
-    SDL_Window* window = SDL_GetKeyboardFocus();
-    if (!window) return;
-    SDL_GetWindowSize(window, &width, &height);
     const auto& screen = Service<Screen>();
-    Vec2 scale = Vec2(width, height) / glm::max(Vec2(screen.Width(), screen.Height()), Vec2(1));
-    Vec2 corner = caret.min * scale, size = caret.size * scale;
-    SDL_Rect area{static_cast<int>(corner.x), height - static_cast<int>(corner.y + size.y), static_cast<int>(size.x),
-                  static_cast<int>(size.y)};
+    Vec2 low = screen.ToWindow(caret.min), high = screen.ToWindow(caret.Max());
+    Rect now{{low.x, high.y}, {high.x - low.x, low.y - high.y}};
+    if (std::exchange(shownAt, now) == now) return;
+    SDL_Rect area{static_cast<int>(now.min.x), static_cast<int>(now.min.y), static_cast<int>(now.size.x),
+                  static_cast<int>(now.size.y)};
     SDL_SetTextInputRect(&area);
 }

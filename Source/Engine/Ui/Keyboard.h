@@ -35,7 +35,7 @@ class Keyboard {
 
     const Ref<TextInput>& Focused() const { return focused; }  // it receives all keys
     void Focus(TextInput* input);                              // null clears the focus
-    void ShowInputAt(const Rect& caret) const;                 // tells the input method where the caret is, in pixels
+    void ShowInputAt(const Rect& caret);                       // tells the input method where the caret is, in pixels
 
     // ---- input from the device or a test; it takes effect in the next frame
     void Press(Key key, bool selecting = false) { steps.push_back(Stroke{key, selecting}); }
@@ -55,6 +55,7 @@ class Keyboard {
 
     std::vector<std::variant<Stroke, std::string, Composition>> steps;
     Ref<TextInput> focused;
+    Rect shownAt;  // the caret that the input method knows, in window coordinates
     uint64_t frame = UINT64_MAX;
     uint32_t down = 0;
     Subscription updating;

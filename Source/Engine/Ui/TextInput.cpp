@@ -234,5 +234,5 @@ void TextInput::OnLateUpdate() {
     Rect mark = label.CaretAt(caret);
     const Affine& world = label.node.World();
     Vec2 low = camera->ToScreen(world.Apply(mark.min)), high = camera->ToScreen(world.Apply(mark.Max()));
-    if (Rect now{low, high - low}; now != shownAt) Service<Keyboard>().ShowInputAt(shownAt = now);
+    Service<Keyboard>().ShowInputAt({low, high - low});
 }

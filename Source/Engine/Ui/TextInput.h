@@ -72,5 +72,4 @@ class TextInput : public Component {
     std::string text, composition;
     size_t caret = 0, anchor = 0;  // byte offsets; the selection lies between them
     RealSeconds touched;           // when the caret's blinking restarted
-    Rect shownAt;
 };
