@@ -56,25 +56,22 @@ void LeaveBattle() {
     if (ClientSession::IsRunning() && !GameErrorHandler::IsAsking()) InGameController::GoToLobby().Detach();
 }
 
-// The setting with the completion that the server hasn't confirmed. It is negative if the player skipped the rest.
+// The setting with the completion that the server hasn't confirmed. It is negative if the player skipped all tutorials.
 std::string UnsavedTutorial() { return OutGameClient::AccountKey("unsaved_tutorial"); }
 
 Task<> SendCompletion(ETutorial id) {
     const std::string unsaved = UnsavedTutorial();
-    const int sign = TutorialController::Instance().curSessionSkip ? -1 : 1;
-    Service<Preferences>().SetInt(unsaved, sign * static_cast<int>(id));
-    if (co_await Controller::User::CompleteTutorial(id)) Service<Preferences>().Delete(unsaved);
+    const bool skipsAll = TutorialController::Instance().curSessionSkip;
+    Service<Preferences>().SetInt(unsaved, skipsAll ? -static_cast<int>(id) : static_cast<int>(id));
+    bool saved = TutorialRunner::IsCompletedTutorial(id) || co_await Controller::User::CompleteTutorial(id);
+    if (skipsAll) saved = co_await Controller::User::SkipTutorial();
+    if (saved) Service<Preferences>().Delete(unsaved);
 }
 
 Task<> SaveAndStartNext(const Table::Tutorial& row) {
     Ref<GameSceneBase> scene = GameSceneManager::CurrentScene();
     co_await TutorialRunner::SaveTutorial(row.Id);
     if (scene && !TutorialController::Instance().curSessionSkip) TutorialRunner::TryStartTutorial(row.NextTutorialId);
-}
-
-Task<bool> SaveSkip(ETutorial id) {
-    co_await TutorialRunner::SaveTutorial(id);
-    co_return co_await Controller::User::SkipTutorial();
 }
 
 Task<> ShowSkippedResult() {
@@ -216,7 +213,7 @@ Task<> TutorialRunner::SaveTutorial(ETutorial id) {
     // The request is shared, so it outlives a cancelled script, and a skip doesn't send it again.
     Task<>& saving = Service<Run>().saving;
     if (Task<> earlier = saving; earlier && !earlier.Finished()) co_await earlier;
-    if (IsCompletedTutorial(id)) co_return;
+    if (IsCompletedTutorial(id) && !TutorialController::Instance().curSessionSkip) co_return;
     Task<> request = saving = SendCompletion(id);
     co_await request;
 }
@@ -224,13 +221,14 @@ Task<> TutorialRunner::SaveTutorial(ETutorial id) {
 Task<> TutorialRunner::SaveMissed() {
     const int unsaved = Service<Preferences>().GetInt(UnsavedTutorial());
     const ETutorial missed{std::abs(unsaved)};
-    if (missed == ETutorial{} || IsCompletedTutorial(missed)) co_return;
-    if (unsaved < 0) TutorialController::Instance().curSessionSkip = true;  // The game was restarted.
+    if (unsaved < 0)
+        TutorialController::Instance().curSessionSkip = true;  // The game was restarted.
+    else if (unsaved == 0 || IsCompletedTutorial(missed))
+        co_return;
     co_await LoginController::WaitForServer();
     // Until it is saved, the battle button would start an ordinary battle.
     co_await Blocker::Block(SaveTutorial(missed), false);
     if (!IsCompletedTutorial(missed)) co_return;
-    if (unsaved < 0) co_await Controller::User::SkipTutorial();
     auto& kept = Service<DataHelper>();  // The tutorial's own end could not show these.
     std::ranges::copy(std::exchange(kept.TutorialRewards, {}), std::back_inserter(kept.MissedRewards));
 }
@@ -248,7 +246,8 @@ Task<> TutorialRunner::SkipTutorial() {
         GameSession::Current()->SkipTutorialB();
         id = ETutorial::TutorialStep_5_2;
     }
-    if (!co_await Blocker::Block(SaveSkip(id), false)) {
+    co_await Blocker::Block(SaveTutorial(id), false);
+    if (Service<Preferences>().Has(UnsavedTutorial())) {
         if (battle) LeaveBattle();
         co_return;
     }
