@@ -303,17 +303,22 @@ Task<> ChatRoomView::Deliver(std::string content) {
 
 Task<> ChatRoomView::OnClickPrivateTalk(int64_t roleId) {
     const ChatLog& log = chat.Lines();
+    const bool isNew = !log.IsPartner(roleId);
+    auto select = [=, this] {
+        chat.ChangeCurrentPrivate(roleId);
+        OnChatRoomNavClick(static_cast<int>(Private));
+    };
+    if (!chat.IsReady()) {  // Straight after a battle it is still loading, and then adds the selected partner itself.
+        select();
+        co_await showing.During(Until([this] { return chat.IsReady(); }));
+    }
     if (!chat.CanAddPartner(roleId)) co_return ShowToast("popup_chat_tips_3");
-    bool isNew = !log.IsPartner(roleId);
-    chat.ChangeCurrentPrivate(roleId);
-    OnChatRoomNavClick(static_cast<int>(Private));
-    // Straight after a battle the chat is still loading, and its partner list would replace this partner.
-    co_await showing.During(Until([this] { return chat.IsReady(); }));
     Task<bool> adding = chat.AddPartner(roleId);  // Takes the place at once.
     if (isNew) {
         size_t free = ChatLog::MaxPartners - std::min(log.privateRoleIds.size(), ChatLog::MaxPartners);
         Toast::Show(LocalizationManager::GetText("popup_chat_tips_1", free, ChatLog::MaxPartners));
     }
+    select();
     co_await showing.During(adding);
     Redraw();  // With their name.
 }
