@@ -210,7 +210,7 @@ TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {
     ExpectBarShowsTheServersGoods();
 }
 
-TEST_F(CollectionTest, HurriedTapsOnAMythsCardDontBuyIt) {
+TEST_F(CollectionTest, HurriedTapsOnAMythsCardBuyItOnlyAfterASecond) {
     OwnOnly({});
     player.Tap("LobbyTabMenuView/伙伴");
     player.Tap("mythTab");
@@ -219,12 +219,18 @@ TEST_F(CollectionTest, HurriedTapsOnAMythsCardDontBuyIt) {
     const Node& button = *CanvasRoot::Popups().GetCurrent()->node.FindBelow("buyButton");
     const Vec2 finger = button.FindBelow("iconImage")->WorldCenter();  // Above another myth's card.
     Close("UnitInformationPopup");
-    for (float slip : {0.0f, 0.7f, 0.0f, 0.7f}) {  // In world units. A finger never hits the same point twice.
-        player.TapAt(finger + Vec2(slip, 0));
-        world.Run(0.3);
-    }
+    auto tapTwice = [&] {
+        for (float slip : {0.0f, 0.7f}) {  // In world units. A finger never hits the same point twice.
+            player.TapAt(finger + Vec2(slip, 0));
+            world.Run(0.3);
+        }
+    };
+    tapTwice();
+    tapTwice();
     EXPECT_TRUE(player.Sees("UnitInformationPopup/buyButton"));
     EXPECT_TRUE(OnServer().units.empty());
+    tapTwice();
+    EXPECT_FALSE(OnServer().units.empty()) << "the player goes on, and means the button";
 }
 
 TEST_F(CollectionTest, OpenPopupCountsStaminaThatIsBoughtAboveIt) {

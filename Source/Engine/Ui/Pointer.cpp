@@ -170,13 +170,25 @@ void Pointer::GoUp(bool click) {
     Send(*target, ComponentType::PointerClick, now);
 }
 
+// Whether a tap at this point would still reach the node if nothing covered it.
+static bool IsStillThere(const Ref<Node>& target, Vec2 point) {
+    auto reaches = [&](const Graphic* hit) { return target == Nearest(&hit->node, ComponentType::PointerClick); };
+    return target && std::ranges::any_of(Pointer::HitsAt(point), reaches);
+}
+
 void Pointer::CompareWithLastTap() {
     constexpr RealSeconds DoubleTap(0.2), Pause(0.5);  // Between a click and the next press; between two presses.
+    constexpr RealSeconds Notice(1);  // After this time, the player has noticed what the taps have opened.
+    constexpr RealSeconds Forever(std::numeric_limits<double>::infinity());
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
-    const float moved = glm::length(now.start - std::exchange(lastPoint, now.start));
+    const Vec2 before = std::exchange(lastPoint, now.start);
+    const float moved = glm::length(now.start - before);
     const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
-    isStray = moved < Slip(0.05f) && isQuick && (isStray || clicked != lastTapped);
+    if (moved >= Slip(0.05f) || !isQuick)
+        strayUntil = lastTap;
+    else if (clicked != lastTapped)
+        strayUntil = std::max(strayUntil, lastTap + (IsStillThere(lastTapped, before) ? Notice : Forever));
     lastTapped = clicked;
     // The second half of a double tap clicks nothing but what the first half did: what has opened since wasn't meant.
     if (moved < Slip(0.03f) && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;

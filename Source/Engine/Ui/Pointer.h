@@ -30,9 +30,10 @@ class Pointer {
     float Wheel() const { return wheel; }  // mouse wheel notches; positive is up
     const PointerEvent& Last() const { return now; }
 
-    // Whether the last tap belongs to quick ones at the same spot that began on something else, which has closed or
-    // been covered since. Such a tap must not buy anything. A pause of half a second ends them.
-    bool IsStray() const { return isStray; }
+    // Whether the last tap belongs to quick ones at the same spot that began on something else. Such a tap must not buy
+    // anything until the player pauses for half a second. If they have only opened what they hit now, it counts after a
+    // second: the player means it.
+    bool IsStray() const { return lastTap < strayUntil; }
 
     // All graphics that catch hits at this point, topmost first.
     static std::vector<Graphic*> HitsAt(Vec2 point);
@@ -72,9 +73,8 @@ class Pointer {
     float wheel = 0;
     Ref<Node> pressed, clicked, dragTarget;  // the receivers of the release, the click and the drags
     Ref<Node> lastClicked, lastTapped;  // The latter may have taken no click, and is null for a tap that hit nothing.
-    RealSeconds lastClick{-1}, lastTap{-1};
+    RealSeconds lastClick{-1}, lastTap{-1}, strayUntil{-1};
     Vec2 lastPoint{0, 0};  // Of the last tap.
-    bool isStray = false;
     Subscription updating;
 };
 
