@@ -21,6 +21,12 @@ struct PaceTest : testing::TestWithParam<double> {
 
     int Count(int item) { return player.Role().GetItemCount(item); }
     void SlowDown() { player.SetFault({.delay = RealSeconds(GetParam() / 2)}); }  // Of what is sent and received.
+    void TapQuickly(Vec2 finger) {
+        for (int tap = 0; tap < 8; ++tap) {
+            player.TapAt(finger);
+            world.Run(0.25);
+        }
+    }
 };
 
 TEST_P(PaceTest, TenQuestsAreClaimedByTenTaps) {
@@ -183,12 +189,20 @@ TEST_P(PaceTest, TapsThatCloseARewardDontPayForNewGoodsBehindIt) {
     const int diamonds = Count(ItemType::Diamond);
     Vec2 finger =
         player.Do([] { return Vec2(CanvasRoot::Instance()->node.FindBelow("costResetButton")->WorldCenter()); });
-    for (int tap = 0; tap < 8; ++tap) {
-        player.TapAt(finger);
-        world.Run(0.25);
-    }
+    TapQuickly(finger);
     EXPECT_FALSE(player.Sees("RewardResultPopup"));
     EXPECT_EQ(Count(ItemType::Diamond), diamonds);
+}
+
+TEST_P(PaceTest, TapsThatCloseARewardInviteNobody) {
+    player.Do([] { RewardController::ShowRewardSingle({{ItemType::Gold, 0, 30}}).Detach(); });
+    player.WaitFor("RewardResultPopup/Btn");
+    const Vec2 finger = player.Do([] {  // On the battle button, and on an invitation in the popup that it opens.
+        const Node& button = *CanvasRoot::Instance()->node.FindBelow("quickButton");
+        return button.World().Apply(button.LocalRect().Max() - Vec2(20, 9));
+    });
+    TapQuickly(finger);
+    EXPECT_EQ(player.OpenScreens().back(), "MatchingStartPopup");
 }
 
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));
