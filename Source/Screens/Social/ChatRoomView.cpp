@@ -303,12 +303,12 @@ Task<> ChatRoomView::Deliver(std::string content) {
 
 Task<> ChatRoomView::OnClickPrivateTalk(int64_t roleId) {
     const ChatLog& log = chat.Lines();
-    const bool isNew = !log.IsPartner(roleId);
+    const bool isNew = !log.IsPartner(roleId), isLoading = !chat.IsReady();
     auto select = [=, this] {
         chat.ChangeCurrentPrivate(roleId);
         OnChatRoomNavClick(static_cast<int>(Private));
     };
-    if (!chat.IsReady()) {  // Straight after a battle it is still loading, and then adds the selected partner itself.
+    if (isLoading) {  // As straight after a battle. Once loaded, the chat adds the selected partner itself.
         select();
         co_await showing.During(Until([this] { return chat.IsReady(); }));
     }
@@ -318,7 +318,7 @@ Task<> ChatRoomView::OnClickPrivateTalk(int64_t roleId) {
         size_t free = ChatLog::MaxPartners - std::min(log.privateRoleIds.size(), ChatLog::MaxPartners);
         Toast::Show(LocalizationManager::GetText("popup_chat_tips_1", free, ChatLog::MaxPartners));
     }
-    select();
+    if (!isLoading) select();
     co_await showing.During(adding);
     Redraw();  // With their name.
 }
