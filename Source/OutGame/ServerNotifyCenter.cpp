@@ -106,7 +106,7 @@ Task<> ShowLevelUp() {
     LevelUpParam popup = KeptLevelUp();
     bool isOutdated = popup.Level < OutGameClient::Role().lv;  // The player has gone on with another device.
     if (!isOutdated) co_await Open(popup);
-    Service<Preferences>().Delete(LevelUpSetting());
+    if (KeptLevelUp().Level == popup.Level) Service<Preferences>().Delete(LevelUpSetting());  // Or the next has come.
 }
 
 Task<> OnLevelUp(LevelUpNotify push) {

@@ -495,6 +495,17 @@ TEST_F(LevelUpTest, IsCelebratedAfterClosingTheGame) {
     ExpectCelebration();
 }
 
+TEST_F(LevelUpTest, IsFollowedByOneThatComesMeanwhile) {
+    player.WaitFor("GameResultPopup");
+    player.Restart();
+    player.WaitFor("LevelUpPopup");
+    player.OnServer(
+        [](Player& stored) { stored.Give({ItemType::Exp, 0, Table::UserLevel::GetNeedExp(stored.role.lv)}); });
+    world.Run(2);
+    player.Tap("LevelUpPopup/btn");
+    player.WaitUntil([&] { return player.Sees("LevelUpPopup/" + std::to_string(level + 2)); });
+}
+
 TEST_F(LevelUpTest, IsNotCelebratedAfterALaterOneOnAnotherDevice) {
     player.WaitFor("GameResultPopup");
     player.OnServer([](Player& stored) { ++stored.role.lv; });
