@@ -90,7 +90,7 @@ GameServer::GameServer(GameServerSettings chosen)
 
 // ---- players --------------------------------------------------------------------------------------------------------
 
-// Until 2027, a file held only the battle in progress.
+// Older files hold only the battle in progress.
 static void AddFormerBattle(PlayerFile& file, const std::string& bytes) {
     struct Former {
         std::optional<GDInGame> battle;

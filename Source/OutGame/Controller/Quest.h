@@ -19,9 +19,10 @@ class Quest {
     // These wait until the player has closed the rewards. Quest points have no popup.
     static Task<bool> DailyReward(EQuest quest);
     static Task<bool> LiveReward(int tableDataId);
-    static Task<bool> AchievementRewardAll();
 
-    static Task<bool> DailyBoxReward(const Table::DailyQuestReward& box);  // Returns while its rewards are showing.
+    // These return while their rewards are showing.
+    static Task<bool> AchievementRewardAll();
+    static Task<bool> DailyBoxReward(const Table::DailyQuestReward& box);
 
     // These leave the presentation to the caller.
     static Task<std::vector<FixedReward>> AchievementReward(EQuest achievement);  // Empty if refused.
