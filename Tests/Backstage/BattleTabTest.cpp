@@ -210,6 +210,21 @@ TEST_F(BattleTabTest, RoomAdvertisedInTheChatEndsInAPrivateTalk) {
     EXPECT_EQ(player.Text("privateUserViews/activeNameText"), mate.Role().userInfo.name);
 }
 
+TEST_F(BattleTabTest, ChatClosesWithTheRoomThatItAdvertises) {
+    TestPlayer mate(world, "second");
+    OpenFriendRoom(player, "createSubBtn");
+    player.Tap("MatchingPopup/chatButton");
+    player.WaitFor("ChatRoomView/alertObj");
+    player.SetFault({.cut = true}, fmt::format(":{}", world.RelayPort()));
+    player.WaitUntilGone("ChatRoomView", 2);
+    player.SetFault({});
+
+    player.Tap("MatchingStartPopup/createBtn");
+    player.Tap("MatchingStartPopup/createSubBtn");
+    JoinRoom(mate, player.Text("MatchingPopup/sessionNameText"));
+    player.WaitForBattle();
+}
+
 TEST_F(BattleTabTest, TwoPlayersMeetByRandomMatching) {
     TestPlayer mate(world, "second");
     PlayTogether(player, mate, [&] {

@@ -23,9 +23,11 @@
 #include "Screens/Common/CurrencyEffect.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/ProfileView.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/FriendRoom.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
+#include "Screens/Social/ChatRoomView.h"
 
 using Mode = MatchingParam::EType;
 
@@ -477,7 +479,11 @@ Task<> MatchingPopup::GotoChatRoom() {
     Task<> chat = tab->OnClickChatRoomButton(SecondsLeft(), Format("[{0}]{1}", WaveGroupText(), room.Code()));
     scalePopups(0);
     Subscription restore([scalePopups] { scalePopups(1); });
-    co_await session.During(std::move(chat));
+    try {
+        co_await session.During(std::move(chat));
+    } catch (const Cancelled&) {  // The room has closed first.
+        ScreenOf<ChatRoomParam>().Hide();
+    }
 }
 
 SCREEN_EXAMPLE(MatchingPopup, Select) { return {Mode::Select}; }
