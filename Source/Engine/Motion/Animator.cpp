@@ -222,6 +222,10 @@ void Animator::Play(std::string_view state, float normalizedTime, std::optional<
 void Animator::CrossFade(std::string_view state, float part) {
     if ((requested ? requested->name : playing.name) != state) Request(state, 0, part * playing.length);
 }
+void Animator::PlayOver(std::string_view state) {
+    Play(state);
+    if (requested && requested->name == state) requested->settled = requested->settlesLate = true;
+}
 
 void Animator::Request(std::string_view name, float normalizedTime, float fade, std::optional<bool> loop,
                        Action<> onEnd) {
@@ -317,6 +321,7 @@ void Animator::Step(double seconds) {
     playing.faded += seconds;
     bool over = !playing.loop && playing.time + Epsilon >= static_cast<double>(playing.length);
     if (over) playing.time = playing.length;
+    if (over && std::exchange(playing.settlesLate, false)) playing.settled = false;
     Pose();
     Ref<Animator> self = this;
     Call(before, playing.time);

@@ -25,7 +25,9 @@ class Animator : public Component {
     void Play(std::string_view state, float normalizedTime, std::optional<bool> loop = {}, Action<> onEnd = {});
     void Restart(std::string_view state) { Play(state, 0); }
     void CrossFade(std::string_view state, float part = 0.25f);  // part: a fraction of the current state's length
-    void Stop();                                                 // keeps the current pose
+    // Plays over the current pose: what the state doesn't animate returns to its own look only when the state ends.
+    void PlayOver(std::string_view state);
+    void Stop();                       // keeps the current pose
     void Rebind();                     // restores the original pose and restarts the default state
     void Advance(double seconds);      // steps it by hand, even while it is disabled
     void Wear(std::string_view skin);  // applies one of its authored skins
@@ -67,7 +69,8 @@ class Animator : public Component {
         double time = 0;
         float fade = 0;  // the length of the cross-fade from the previous state, in seconds
         double faded = 0;
-        bool settled = false;  // properties that this state doesn't animate have been restored
+        bool settled = false;      // properties that this state doesn't animate have been restored
+        bool settlesLate = false;  // they are restored at its end instead of its start
         Action<> onEnd;
     };
     struct Slot {  // one animated property

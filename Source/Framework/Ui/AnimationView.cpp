@@ -7,6 +7,11 @@ Task<> AnimationViewBase::PlayAnew(std::string state) {
     return PlayAnimationAsync(std::move(state));
 }
 
+Task<> AnimationViewBase::HideAnimation() {
+    if (animator) animator->PlayOver("Hide");
+    return PlayAnimationAsync("Hide");
+}
+
 Task<> AnimationViewBase::PlayAnimationAsync(std::string state, bool ignoreTimeScale, float scaleCoef) {
     if (!animator || !animator->Has(state)) co_return;
     animator->SetEnabled(true);

@@ -15,7 +15,7 @@ class AnimationViewBase : public ViewBase {
 
     Task<> ShowAnimation() override { return PlayAnew("Show"); }
     Task<> ShowSpecialAnimation() override { return PlayAnew("Special"); }
-    Task<> HideAnimation() override { return PlayAnimationAsync("Hide"); }  // Starts from the current pose.
+    Task<> HideAnimation() override;  // Starts from the current pose, which stays where "Hide" doesn't change it.
 
   protected:
     void DisableAnimatorAsync(float length);  // Disables it after 2 * length seconds; a second call restarts the wait.

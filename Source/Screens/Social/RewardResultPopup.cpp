@@ -152,7 +152,7 @@ Task<> RewardResultPopup::OnClickHide() {
 
 Task<> RewardResultPopup::PlayClose() {
     ShowControls();
-    if (animator && !Data.isAuto) animator->Restart("ending");
+    if (animator && !Data.isAuto) animator->PlayOver("ending");
     const bool flies = GoodsController::LobbyBar();
     if (flies) sequence.Start(SendCardsHome());
     co_await Delay(GameMs(200));

@@ -245,6 +245,25 @@ TEST_F(ViewTest, FadingPopupIgnoresTaps) {
     }
 }
 
+TEST_F(ViewTest, FadesInItsLatestLookAndReturnsInItsFirst) {
+    Build(canvas.popups, R"({"name": "gift", "AskPopup": {}, "Animator": {"states": {
+        "Open": {"tracks": [{"node": "prize", "active": "0 on"}]},
+        "Hide": {"tracks": [{"alpha": "0 1, 0.2 0"}]}}}, "children": [{"name": "prize", "active": false}]})");
+    AskPopup& gift = canvas.Get<AskPopup>();
+    Node& prize = *gift.node.Find("prize");
+    for (int showing = 1; showing <= 2; ++showing) {
+        gift.Show();
+        EXPECT_FALSE(prize.ActiveSelf());
+        gift.animator->Play("Open");
+        Frames(4);
+        gift.Hide();
+        Frames(4);
+        EXPECT_TRUE(gift.IsHiding() && prize.ActiveSelf());
+        Frames(8);
+        EXPECT_FALSE(gift.IsShow() || prize.ActiveSelf());
+    }
+}
+
 TEST_F(ViewTest, AFailingHookKeepsNoScreenOpen) {
     struct ThrowingPopup final : Popup<> {
         void OnHide() override { throw std::runtime_error("no"); }
