@@ -2,6 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "Data/Tables/Progress.h"
+#include "Engine/Draw/Camera.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Scene/Stage.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
@@ -113,6 +116,25 @@ TEST_F(TutorialOverlayTest, SkipCompletesEverythingAndFreesTheLobby) {
     player.WaitUntil([] { return TutorialRunner::IsCompletedTutorial(ETutorial::TutorialStep_5_2); });
     ExpectFreeLobby();
     EXPECT_FALSE(world.Warnings().contains("教程")) << world.Warnings();
+}
+
+TEST_F(TutorialOverlayTest, SkipGestureWorksInWindowsOfEverySize) {
+    Begin();
+    PlayToTheButton();
+    for (Vec2 size : {Vec2(90, 160), {405, 720}, {432, 960}, {2160, 3840}}) {
+        player.Do([&] {
+            Service<Screen>().SetSize(static_cast<int>(size.x), static_cast<int>(size.y));
+            EventManager::emit(GlobalSignal::Event_Tutorial_Step_Ok);  // Hides the button.
+        });
+        EXPECT_FALSE(player.Sees("skipButton"));
+        for (int tap = 0; tap < 12; ++tap) {
+            player.TapAt(player.Do([&] {  // Just above the middle. The finger slips a little.
+                const Camera& camera = *Service<Stage>().MainCamera;
+                return Vec2(camera.node.WorldPosition()) + camera.WorldSize() * Vec2(tap % 2 ? 0 : 0.06f, 0.05f);
+            }));
+        }
+        EXPECT_TRUE(player.Sees("skipButton")) << "at " << size.x << " x " << size.y;
+    }
 }
 
 TEST_F(TutorialOverlayTest, LeavingTheSceneEndsTheRun) {

@@ -148,12 +148,6 @@ void Pointer::GoDown() {
     if (Ref<Node> target = pressed) Send(*target, ComponentType::PointerDown, now);
 }
 
-// A finger is never quite still, and never hits the same point twice.
-static float Slip(float ofScreen) {
-    const Screen& screen = Service<Screen>();
-    return static_cast<float>(std::max(screen.Width(), screen.Height())) * ofScreen;
-}
-
 void Pointer::GoUp(bool click) {
     if (!held) return;
     Drag();
@@ -183,20 +177,20 @@ void Pointer::CompareWithLastTap() {
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
     const Vec2 before = std::exchange(lastPoint, now.start);
-    const float moved = glm::length(now.start - before);
+    const float moved = glm::length(now.start - before) / Service<Screen>().Unit();
     const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
-    if (moved >= Slip(0.05f) || !isQuick)
+    if (moved >= 96 || !isQuick)
         strayUntil = lastTap;
     else if (clicked != lastTapped)
         strayUntil = std::max(strayUntil, lastTap + (IsStillThere(lastTapped, before) ? Notice : Forever));
     lastTapped = clicked;
     // The second half of a double tap clicks nothing but what the first half did: what has opened since wasn't meant.
-    if (moved < Slip(0.03f) && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
+    if (moved < 58 && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
 }
 
 void Pointer::Drag() {
     if (!held || !dragTarget || now.position == dragged) return;
-    float slip = Slip(0.012f);
+    const float slip = 23 * Service<Screen>().Unit();  // A finger is never quite still.
     if (!dragging) {
         Vec2 way = now.position - now.start;
         if (glm::length(way) < slip) return;

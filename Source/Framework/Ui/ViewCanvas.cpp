@@ -112,7 +112,8 @@ void EventCanvas::OnUpdate() {
     if (ClickEffectManager::IsValid()) return;
     const auto& pointer = Service<Pointer>();
     const PointerEvent& last = pointer.Last();
-    if (pointer.WentUp() && glm::distance(last.start, last.position) < 30) ShowClick(last.world).Detach();
+    const float moved = glm::distance(last.start, last.position) / Service<Screen>().Unit();
+    if (pointer.WentUp() && moved < 30) ShowClick(last.world).Detach();
 }
 
 Task<> EventCanvas::ShowClick(Vec2 place) {

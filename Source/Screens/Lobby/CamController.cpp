@@ -1,6 +1,7 @@
 #include "Screens/Lobby/CamController.h"
 
 #include "Engine/Draw/Canvas.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
@@ -10,7 +11,7 @@ REGISTER_COMPONENT(CamController);
 namespace {
 
 constexpr float RestingSpeed = 0.01f;  // In world units per frame.
-constexpr float DragThreshold = 20;    // In pixels. A shorter drag is still a tap on the road.
+constexpr float DragThreshold = 20;    // In units of layouts. A shorter drag is still a tap on the road.
 
 bool IsBlock(const Pointer& pointer) {
     const Ref<Node>& hit = pointer.Last().hit;
@@ -97,7 +98,8 @@ void CamController::Drag() {
     if (isClick) {
         movedPositionY = pointer.World().y - startDownY;
         // The road moves with the pointer, so a drag that began on a marker would also end on it, as a tap.
-        if (glm::distance(pointer.Position(), pointer.Last().start) > DragThreshold) pointer.TakeOver(node);
+        const float moved = glm::distance(pointer.Position(), pointer.Last().start) / Service<Screen>().Unit();
+        if (moved > DragThreshold) pointer.TakeOver(node);
     } else if (std::abs(movedPositionY) > RestingSpeed) {
         movedPositionY *= 1 - std::min(static_cast<float>(Loop().GameDelta().value) * authored.dragPower, 1.0f);
     } else {

@@ -2,6 +2,7 @@
 
 #include "Battle/Field/Query.h"
 #include "Data/Tables/Progress.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/Motion/Tween.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/Signals.h"
@@ -201,12 +202,13 @@ void GlobalTouchListener::OnEnable() {
 }
 
 void GlobalTouchListener::OnPointerDown(const PointerEvent& event) {
-    constexpr float SameSpot = 100, LowestY = 500;  // Pixels.
+    constexpr float SameSpot = 100, LowestY = 500;  // In units of layouts.
     constexpr int Repeats = 11;
-    const float moved = glm::distance(std::exchange(touchPosition, event.position), event.position);
+    const Vec2 at = event.position / Service<Screen>().Unit();
+    const float moved = glm::distance(std::exchange(touchPosition, at), at);
     if (moved > SameSpot || !node.GetBelow<TutorialDrag>()->Running()) {
         touchCount = 0;
-    } else if (event.position.y > LowestY && ++touchCount == Repeats) {
+    } else if (at.y > LowestY && ++touchCount == Repeats) {
         touchCount = 0;
         EventManager::emit(GlobalSignal::Event_SkipTutorial_1);
     }
