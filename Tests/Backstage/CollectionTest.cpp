@@ -228,7 +228,7 @@ TEST_F(CollectionTest, HurriedTapsOnAMythsCardBuyItOnlyAfterASecond) {
     tapTwice();
     tapTwice();
     EXPECT_TRUE(player.Sees("UnitInformationPopup/buyButton"));
-    EXPECT_TRUE(OnServer().units.empty());
+    EXPECT_TRUE(player.Role().units.empty());
     tapTwice();
     EXPECT_FALSE(OnServer().units.empty()) << "the player goes on, and means the button";
 }

@@ -205,6 +205,28 @@ TEST_P(PaceTest, TapsThatCloseARewardInviteNobody) {
     EXPECT_EQ(player.OpenScreens().back(), "MatchingStartPopup");
 }
 
+TEST_P(PaceTest, TapsThatCloseARewardStartNoBattle) {
+    player.Do([] { RewardController::ShowRewardSingle({{ItemType::Gold, 0, 30}}).Detach(); });
+    player.WaitFor("RewardResultPopup/Btn");
+    TapQuickly(player.Do([] { return Vec2(CanvasRoot::Instance()->node.FindBelow("customButton")->WorldCenter()); }));
+    EXPECT_EQ(player.OpenScreens(), std::vector<std::string>{"LobbyPage"});
+    world.Run(0.5);
+    player.Tap("customButton");
+    player.WaitForBattle();
+}
+
+TEST_P(PaceTest, TapsThatJustMissTheBattleButtonDontSilenceIt) {
+    for (float above : {10.0f, 15.0f, -30.0f}) {  // The button's upper edge.
+        EXPECT_EQ(player.OpenScreens(), std::vector<std::string>{"LobbyPage"});
+        player.TapAt(player.Do([=] {
+            const Node& button = *CanvasRoot::Instance()->node.FindBelow("customButton");
+            return button.World().Apply({button.LocalRect().Center().x, button.LocalRect().Max().y + above});
+        }));
+        world.Run(0.2);
+    }
+    player.WaitForBattle();
+}
+
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));
 INSTANTIATE_TEST_SUITE_P(RoundTrip, RecruitPaceTest, testing::Values(0.0, 0.1));
 

@@ -164,26 +164,29 @@ void Pointer::GoUp(bool click) {
     Send(*target, ComponentType::PointerClick, now);
 }
 
-// Whether a tap at this point would still reach the node if nothing covered it.
-static bool IsStillThere(const Ref<Node>& target, Vec2 point) {
-    auto reaches = [&](const Graphic* hit) { return target == Nearest(&hit->node, ComponentType::PointerClick); };
-    return target && std::ranges::any_of(Pointer::HitsAt(point), reaches);
+// What a tap on this graphic clicks, or else the graphic itself.
+static Node* TargetOf(const Graphic* hit) {
+    Node* target = Nearest(&hit->node, ComponentType::PointerClick);
+    return target ? target : &hit->node;
 }
 
 void Pointer::CompareWithLastTap() {
     constexpr RealSeconds DoubleTap(0.2), Pause(0.5);  // Between a click and the next press; between two presses.
-    constexpr RealSeconds Notice(1);  // After this time, the player has noticed what the taps have opened.
-    constexpr RealSeconds Forever(std::numeric_limits<double>::infinity());
+    constexpr RealSeconds Opened(1), Uncovered(3);     // After these, the player has noticed what is there now.
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
     const Vec2 before = std::exchange(lastPoint, now.start);
     const float moved = glm::length(now.start - before) / Service<Screen>().Unit();
     const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
-    if (moved >= 96 || !isQuick)
+    if (moved >= 96 || !isQuick) {
         strayUntil = lastTap;
-    else if (clicked != lastTapped)
-        strayUntil = std::max(strayUntil, lastTap + (IsStillThere(lastTapped, before) ? Notice : Forever));
-    lastTapped = clicked;
+    } else {
+        const std::vector<Graphic*> hits = HitsAt(before);
+        const auto target = std::ranges::find(hits, lastTapped.Get(), TargetOf);  // It may be covered or gone.
+        const bool hasOpened = target != hits.end() && lastTapped == lastClicked;
+        if (target != hits.begin()) strayUntil = std::max(strayUntil, lastTap + (hasOpened ? Opened : Uncovered));
+    }
+    lastTapped = clicked ? clicked : now.hit;
     // The second half of a double tap clicks nothing but what the first half did: what has opened since wasn't meant.
     if (moved < 58 && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
 }

@@ -30,9 +30,9 @@ class Pointer {
     float Wheel() const { return wheel; }  // mouse wheel notches; positive is up
     const PointerEvent& Last() const { return now; }
 
-    // Whether the last tap belongs to quick ones at the same spot that began on something else. Such a tap must not buy
-    // anything until the player pauses for half a second. If they have only opened what they hit now, it counts after a
-    // second: the player means it.
+    // Whether the last tap belongs to quick ones at the same spot, and the screen has changed there meanwhile. Such a
+    // tap must not buy anything or start a battle. After a pause of half a second, the next tap counts. It also does if
+    // the player goes on: for a second at what the taps have opened, and for three at anything else.
     bool IsStray() const { return lastTap < strayUntil; }
 
     // All graphics that catch hits at this point, topmost first.
@@ -72,7 +72,7 @@ class Pointer {
     uint64_t downFrame = UINT64_MAX, upFrame = UINT64_MAX;
     float wheel = 0;
     Ref<Node> pressed, clicked, dragTarget;  // the receivers of the release, the click and the drags
-    Ref<Node> lastClicked, lastTapped;  // The latter may have taken no click, and is null for a tap that hit nothing.
+    Ref<Node> lastClicked, lastTapped;       // The latter may have taken no click.
     RealSeconds lastClick{-1}, lastTap{-1}, strayUntil{-1};
     Vec2 lastPoint{0, 0};  // Of the last tap.
     Subscription updating;

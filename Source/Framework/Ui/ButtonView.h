@@ -14,7 +14,7 @@ struct ButtonParam {
     std::optional<ItemParam> ItemParam_1, ItemParam_2;
     Action<> OnClick;
     std::optional<bool> UseColockLock;  // Greys the button while it is locked.
-    bool Spends = false;                // Ignores a tap that was meant for what the button has just covered.
+    bool Spends = false;                // Ignores a hurried tap that was meant for what was there before.
     static ButtonParam Example() { return {.TitleText = "升级", .IconSpritePath = "Icon/Coin", .CountText = "800"}; }
 };
 
