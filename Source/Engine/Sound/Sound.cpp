@@ -143,8 +143,9 @@ Sound::~Sound() {
 bool Sound::Open() {
     if (open) return true;
     constexpr int NoChanges = 0;  // SDL converts the mix for other devices, so clips need no resampling
+    constexpr int Buffer = 2048;  // samples; with half as many, the sound has gaps while the computer is busy
     open = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
-           Mix_OpenAudioDevice(44100, MIX_DEFAULT_FORMAT, 2, 1024, nullptr, NoChanges) == 0;
+           Mix_OpenAudioDevice(44100, MIX_DEFAULT_FORMAT, 2, Buffer, nullptr, NoChanges) == 0;
     if (open)
         channels.resize(static_cast<size_t>(Mix_AllocateChannels(64)));
     else
