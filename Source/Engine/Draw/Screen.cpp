@@ -45,7 +45,8 @@ void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // for two players in two windows on one machine
     window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, newWidth, newHeight,
                               SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-    if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
+    // Not in step with the display: some desktops show a covered window once a second, and would hold up the game.
+    if (window) renderer = SDL_CreateRenderer(window, -1, 0);
     if (!renderer) throw std::runtime_error(SDL_GetError());
     SDL_SetWindowMinimumSize(window, 90, 160);
     painter = std::make_unique<Painter>(renderer);
