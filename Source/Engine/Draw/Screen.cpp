@@ -20,7 +20,7 @@ Screen::Screen() {
         if (!Opened()) return;
         auto& budget = Service<PaintBudget>();
         budget.Start(PixelsPerFrame);
-        DrawFrame();
+        if (!window || !(SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED)) DrawFrame();
         bool hasTime = budget.Affords(PixelsPerFrame);
         budget.Start(PaintBudget::Unlimited);
         if (hasTime) Texture::PaintAhead(MillisecondsAhead);  // Not while a screen is opening.
