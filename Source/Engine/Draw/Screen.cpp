@@ -1,6 +1,7 @@
 #include "Engine/Draw/Screen.h"
 
 #include <SDL.h>
+#include <SDL_opengl.h>
 
 #include <cmath>
 #include <fstream>
@@ -39,6 +40,13 @@ int Screen::MaxWindowHeight() {
     return usable.h - TitleBar;
 }
 
+// Whether OpenGL runs on the processor, because there is no graphics card.
+static bool IsOpenGlEmulated() {
+    auto getString = reinterpret_cast<decltype(&glGetString)>(SDL_GL_GetProcAddress("glGetString"));
+    auto name = getString ? reinterpret_cast<const char*>(getString(GL_RENDERER)) : nullptr;
+    return name && (SDL_strstr(name, "llvmpipe") || SDL_strstr(name, "softpipe"));
+}
+
 void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
     Close();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
@@ -47,6 +55,12 @@ void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
                               SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     // Not in step with the display: some desktops show a covered window once a second, and would hold up the game.
     if (window) renderer = SDL_CreateRenderer(window, -1, 0);
+    if (renderer && IsOpenGlEmulated()) {  // SDL's own renderer takes a quarter of the processor time.
+        SDL_DestroyRenderer(renderer);
+        // Otherwise, it would show its frames through OpenGL, as it must on Wayland.
+        if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+        renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
+    }
     if (!renderer) throw std::runtime_error(SDL_GetError());
     SDL_SetWindowMinimumSize(window, 90, 160);
     painter = std::make_unique<Painter>(renderer);
