@@ -116,7 +116,7 @@ void Play(const Options& options) {
     Settings<DesktopSdkSettings>().player = isUtf8 ? player : EscapeUrl(player);
     Settings<DesktopSdkSettings>().showsSheets = true;
 
-    int height = std::min(960, Screen::MaxWindowHeight());
+    int most = Screen::MaxWindowHeight(), height = std::min(most, std::max(960, most * 2 / 3));
     Screen& screen = Service<Screen>();
     screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height);
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);

@@ -29,15 +29,21 @@ Screen::Screen() {
 }
 Screen::~Screen() { Close(); }
 
-int Screen::MaxWindowHeight() {
-    constexpr int TitleBar = 48;
-    SDL_Rect usable;
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &usable) != 0) {
+// Where a window fits on the first display, without covering the desktop's panels.
+static SDL_Rect FreeArea() {
+    constexpr int Frame = 48;  // Room for the window's title bar, and for its borders.
+    SDL_Rect area;
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &area) != 0) {
         throw std::runtime_error(SDL_GetError());
     }
+    return {area.x + Frame / 2, area.y, area.w - Frame, area.h - Frame};
+}
+
+int Screen::MaxWindowHeight() {
+    int height = FreeArea().h;
     bool unseen = std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";  // SDL's fallback without a display
     if (unseen && !SDL_getenv("SDL_VIDEODRIVER")) throw std::runtime_error("there is no display");
-    return usable.h - TitleBar;
+    return height;
 }
 
 // Whether OpenGL runs on the processor, because there is no graphics card.
@@ -49,10 +55,11 @@ static bool IsOpenGlEmulated() {
 
 void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
     Close();
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
+    SDL_Rect area = FreeArea();
+    int x = area.x + (area.w - newWidth) / 2, y = area.y + (area.h - newHeight) / 2;
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // for two players in two windows on one machine
-    window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, newWidth, newHeight,
-                              SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    window =
+        SDL_CreateWindow(title.c_str(), x, y, newWidth, newHeight, SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     // Not in step with the display: some desktops show a covered window once a second, and would hold up the game.
     if (window) renderer = SDL_CreateRenderer(window, -1, 0);
     if (renderer && IsOpenGlEmulated()) {  // SDL's own renderer takes a quarter of the processor time.
