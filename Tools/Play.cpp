@@ -118,7 +118,8 @@ void Play(const Options& options) {
 
     int most = Screen::MaxWindowHeight(), height = std::min(most, std::max(960, most * 2 / 3));
     Screen& screen = Service<Screen>();
-    screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height);
+    screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height,
+                      !player.empty());
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
     Service<Sound>().Open();
     std::optional<Backstage> backstage;
