@@ -173,12 +173,13 @@ static Node* TargetOf(const Graphic* hit) {
 void Pointer::CompareWithLastTap() {
     constexpr RealSeconds DoubleTap(0.2), Pause(0.5);  // Between a click and the next press; between two presses.
     constexpr RealSeconds Opened(1), Uncovered(3);     // After these, the player has noticed what is there now.
+    constexpr float SameSpot = 96, SamePoint = 58;     // In units of layouts. A finger never hits a point twice.
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
     const Vec2 before = std::exchange(lastPoint, now.start);
     const float moved = glm::length(now.start - before) / Service<Screen>().Unit();
     const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
-    if (moved >= 96 || !isQuick) {
+    if (moved >= SameSpot || !isQuick) {
         strayUntil = lastTap;
     } else {
         const std::vector<Graphic*> hits = HitsAt(before);
@@ -188,12 +189,13 @@ void Pointer::CompareWithLastTap() {
     }
     lastTapped = clicked ? clicked : now.hit;
     // The second half of a double tap clicks nothing but what the first half did: what has opened since wasn't meant.
-    if (moved < 58 && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
+    if (moved < SamePoint && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
 }
 
 void Pointer::Drag() {
     if (!held || !dragTarget || now.position == dragged) return;
-    const float slip = 23 * Service<Screen>().Unit();  // A finger is never quite still.
+    constexpr float Slip = 23;  // In units of layouts. A finger is never quite still.
+    const float slip = Slip * Service<Screen>().Unit();
     if (!dragging) {
         Vec2 way = now.position - now.start;
         if (glm::length(way) < slip) return;
