@@ -21,6 +21,10 @@ struct PaceTest : testing::TestWithParam<double> {
 
     int Count(int item) { return player.Role().GetItemCount(item); }
     void SlowDown() { player.SetFault({.delay = RealSeconds(GetParam() / 2)}); }  // Of what is sent and received.
+    void ShowReward() {
+        player.Do([] { RewardController::ShowRewardSingle({{ItemType::Gold, 0, 30}}).Detach(); });
+        player.WaitFor("RewardResultPopup/Btn");
+    }
     void TapQuickly(Vec2 finger) {
         for (int tap = 0; tap < 8; ++tap) {
             player.TapAt(finger);
@@ -195,8 +199,7 @@ TEST_P(PaceTest, TapsThatCloseARewardDontPayForNewGoodsBehindIt) {
 }
 
 TEST_P(PaceTest, TapsThatCloseARewardInviteNobody) {
-    player.Do([] { RewardController::ShowRewardSingle({{ItemType::Gold, 0, 30}}).Detach(); });
-    player.WaitFor("RewardResultPopup/Btn");
+    ShowReward();
     const Vec2 finger = player.Do([] {  // On the battle button, and on an invitation in the popup that it opens.
         const Node& button = *CanvasRoot::Instance()->node.FindBelow("quickButton");
         return button.World().Apply(button.LocalRect().Max() - Vec2(20, 9));
@@ -205,29 +208,37 @@ TEST_P(PaceTest, TapsThatCloseARewardInviteNobody) {
     EXPECT_EQ(player.OpenScreens().back(), "MatchingStartPopup");
 }
 
-TEST_P(PaceTest, TapsThatCloseARewardStartNoBattle) {
-    player.Do([] { RewardController::ShowRewardSingle({{ItemType::Gold, 0, 30}}).Detach(); });
-    player.WaitFor("RewardResultPopup/Btn");
-    TapQuickly(player.Do([] { return Vec2(CanvasRoot::Instance()->node.FindBelow("customButton")->WorldCenter()); }));
+struct PracticePaceTest : PaceTest {
+    void TapAround(std::initializer_list<float> heights) {  // In layout units above the practice button's upper edge.
+        for (float above : heights) {
+            EXPECT_EQ(player.OpenScreens().front(), "LobbyPage");
+            player.TapAt(player.Do([=] {
+                const Node& button = *CanvasRoot::Instance()->node.FindBelow("customButton");
+                return button.World().Apply({button.LocalRect().Center().x, button.LocalRect().Max().y + above});
+            }));
+            world.Run(0.35);
+        }
+    }
+};
+
+TEST_P(PracticePaceTest, TapsThatCloseARewardStartABattleOnlyAfterASecond) {
+    ShowReward();
+    world.Run(1);
+    SlowDown();
+    TapAround({20, -30, -20, -30});
     EXPECT_EQ(player.OpenScreens(), std::vector<std::string>{"LobbyPage"});
-    world.Run(0.5);
-    player.Tap("customButton");
+    TapAround({-20});
     player.WaitForBattle();
 }
 
-TEST_P(PaceTest, TapsThatJustMissTheBattleButtonDontSilenceIt) {
-    for (float above : {10.0f, 15.0f, -30.0f}) {  // The button's upper edge.
-        EXPECT_EQ(player.OpenScreens(), std::vector<std::string>{"LobbyPage"});
-        player.TapAt(player.Do([=] {
-            const Node& button = *CanvasRoot::Instance()->node.FindBelow("customButton");
-            return button.World().Apply({button.LocalRect().Center().x, button.LocalRect().Max().y + above});
-        }));
-        world.Run(0.2);
-    }
+TEST_P(PracticePaceTest, TapsThatJustMissTheBattleButtonDontSilenceIt) {
+    SlowDown();
+    TapAround({10, 15, -30});
     player.WaitForBattle();
 }
 
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));
+INSTANTIATE_TEST_SUITE_P(RoundTrip, PracticePaceTest, testing::Values(0.0, 0.1));
 INSTANTIATE_TEST_SUITE_P(RoundTrip, RecruitPaceTest, testing::Values(0.0, 0.1));
 
 }  // namespace

@@ -105,6 +105,8 @@ static Vec2 ToWorld(Vec2 point) {
 
 Vec2 Pointer::World() const { return ToWorld(now.position); }
 
+float Pointer::Travel() const { return glm::distance(now.start, now.position) / Service<Screen>().Unit(); }
+
 void Pointer::Press(const Node& node) {
     const Camera* camera = Service<Stage>().MainCamera.Get();
     Press(camera ? camera->ToScreen(node.WorldCenter()) : node.WorldCenter());
@@ -164,30 +166,38 @@ void Pointer::GoUp(bool click) {
     Send(*target, ComponentType::PointerClick, now);
 }
 
-// What a tap on this graphic clicks, or else the graphic itself.
-static Node* TargetOf(const Graphic* hit) {
-    Node* target = Nearest(&hit->node, ComponentType::PointerClick);
-    return target ? target : &hit->node;
+// Whether a tap at this point would still reach the node if nothing covered it.
+static bool IsStillThere(const Ref<Node>& target, Vec2 point) {
+    auto reaches = [&](const Graphic* hit) { return target == Nearest(&hit->node, ComponentType::PointerClick); };
+    return target && std::ranges::any_of(Pointer::HitsAt(point), reaches);
+}
+
+// What a tap at this point clicks, or else hits. None where it hits nothing.
+static std::optional<Ref<Node>> TargetAt(Vec2 point) {
+    Node* hit = HitAt(point);
+    if (!hit) return {};
+    Node* target = Nearest(hit, ComponentType::PointerClick);
+    return target ? target : hit;
 }
 
 void Pointer::CompareWithLastTap() {
     constexpr RealSeconds DoubleTap(0.2), Pause(0.5);  // Between a click and the next press; between two presses.
-    constexpr RealSeconds Opened(1), Uncovered(3);     // After these, the player has noticed what is there now.
-    constexpr float SameSpot = 96, SamePoint = 58;     // In units of layouts. A finger never hits a point twice.
+    constexpr RealSeconds Notice(1);  // After this time, the player has noticed what the taps have changed.
+    constexpr RealSeconds Forever(std::numeric_limits<double>::infinity());
+    constexpr float SameSpot = 96, SamePoint = 58;  // In units of layouts. A finger never hits a point twice.
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
     const Vec2 before = std::exchange(lastPoint, now.start);
     const float moved = glm::length(now.start - before) / Service<Screen>().Unit();
     const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
     if (moved >= SameSpot || !isQuick) {
-        strayUntil = lastTap;
-    } else {
-        const std::vector<Graphic*> hits = HitsAt(before);
-        const auto target = std::ranges::find(hits, lastTapped.Get(), TargetOf);  // It may be covered or gone.
-        const bool hasOpened = target != hits.end() && lastTapped == lastClicked;
-        if (target != hits.begin()) strayUntil = std::max(strayUntil, lastTap + (hasOpened ? Opened : Uncovered));
+        hastyUntil = strayUntil = lastTap;
+    } else if (TargetAt(before) != lastTapped) {
+        const bool hasOpened = lastTapped == lastClicked && IsStillThere(lastClicked, before);
+        hastyUntil = lastTap + Notice;
+        strayUntil = std::max(strayUntil, hasOpened ? hastyUntil : Forever);
     }
-    lastTapped = clicked ? clicked : now.hit;
+    lastTapped = TargetAt(now.start);
     // The second half of a double tap clicks nothing but what the first half did: what has opened since wasn't meant.
     if (moved < SamePoint && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
 }

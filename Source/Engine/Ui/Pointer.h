@@ -27,13 +27,16 @@ class Pointer {
     bool WentUp() const { return upFrame == Loop().Frame(); }
     Vec2 Position() const { return now.position; }  // in pixels from the bottom left
     Vec2 World() const;
+    float Travel() const;                  // How far it has moved since the last press, in units of layouts.
     float Wheel() const { return wheel; }  // mouse wheel notches; positive is up
     const PointerEvent& Last() const { return now; }
 
     // Whether the last tap belongs to quick ones at the same spot, and the screen has changed there meanwhile. Such a
-    // tap must not buy anything or start a battle. After a pause of half a second, the next tap counts. It also does if
-    // the player goes on: for a second at what the taps have opened, and for three at anything else.
+    // tap must not buy anything until the player pauses for half a second. If the taps have only opened what they hit
+    // now, they count after a second: the player means it.
     bool IsStray() const { return lastTap < strayUntil; }
+    // The same, but for a second in any case: for what is no great loss, such as the stamina of a battle.
+    bool IsHasty() const { return lastTap < hastyUntil; }
 
     // All graphics that catch hits at this point, topmost first.
     static std::vector<Graphic*> HitsAt(Vec2 point);
@@ -72,8 +75,9 @@ class Pointer {
     uint64_t downFrame = UINT64_MAX, upFrame = UINT64_MAX;
     float wheel = 0;
     Ref<Node> pressed, clicked, dragTarget;  // the receivers of the release, the click and the drags
-    Ref<Node> lastClicked, lastTapped;       // The latter may have taken no click.
-    RealSeconds lastClick{-1}, lastTap{-1}, strayUntil{-1};
+    Ref<Node> lastClicked;
+    std::optional<Ref<Node>> lastTapped;  // It may have taken no click. None if the tap hit nothing.
+    RealSeconds lastClick{-1}, lastTap{-1}, strayUntil{-1}, hastyUntil{-1};
     Vec2 lastPoint{0, 0};  // Of the last tap.
     Subscription updating;
 };

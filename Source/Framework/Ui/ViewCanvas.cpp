@@ -111,9 +111,7 @@ void SafeAreaApplier::ApplySafeArea() {
 void EventCanvas::OnUpdate() {
     if (ClickEffectManager::IsValid()) return;
     const auto& pointer = Service<Pointer>();
-    const PointerEvent& last = pointer.Last();
-    const float moved = glm::distance(last.start, last.position) / Service<Screen>().Unit();
-    if (pointer.WentUp() && moved < 30) ShowClick(last.world).Detach();
+    if (pointer.WentUp() && pointer.Travel() < 30) ShowClick(pointer.Last().world).Detach();
 }
 
 Task<> EventCanvas::ShowClick(Vec2 place) {

@@ -13,7 +13,6 @@
 #include "Screens/Shop/BuyCheckPopup.h"
 
 bool PassStaminaGate() {
-    if (Service<Pointer>().IsStray()) return false;  // It was meant for a reward, say, that has closed.
     if (GDRoleHelper::hasEnoughStamina()) return true;
     Open(StaminaParam{}).Detach();
     return false;

@@ -7,5 +7,5 @@
 
 struct StaminaParam {};
 
-bool PassStaminaGate();         // Whether this tap may start a battle. Without enough stamina, it opens the popup.
+bool PassStaminaGate();         // True if the player has the stamina for a battle. Otherwise it opens the popup.
 std::string StaminaCostText();  // The cost of a battle, for its buttons.

@@ -1,7 +1,6 @@
 #include "Screens/Lobby/CamController.h"
 
 #include "Engine/Draw/Canvas.h"
-#include "Engine/Draw/Screen.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
@@ -98,8 +97,7 @@ void CamController::Drag() {
     if (isClick) {
         movedPositionY = pointer.World().y - startDownY;
         // The road moves with the pointer, so a drag that began on a marker would also end on it, as a tap.
-        const float moved = glm::distance(pointer.Position(), pointer.Last().start) / Service<Screen>().Unit();
-        if (moved > DragThreshold) pointer.TakeOver(node);
+        if (pointer.Travel() > DragThreshold) pointer.TakeOver(node);
     } else if (std::abs(movedPositionY) > RestingSpeed) {
         movedPositionY *= 1 - std::min(static_cast<float>(Loop().GameDelta().value) * authored.dragPower, 1.0f);
     } else {

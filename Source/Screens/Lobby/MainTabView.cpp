@@ -2,6 +2,7 @@
 
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Shops.h"
+#include "Engine/Ui/Pointer.h"
 #include "Framework/Signals.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -189,15 +190,18 @@ void MainTabView::RefreshTimer() {
 
 // ---- battles --------------------------------------------------------------------------------------------------------
 
+// Hurried taps that close a reward must not go on into a battle.
+static bool MayStartBattle() { return !Service<Pointer>().IsHasty() && PassStaminaGate(); }
+
 void MainTabView::OnClickCoOp() {
     if (!Service<BattleEntry>().isTutorialDue() && !GDRoleHelper::ImmediateStartAIGame())
         Open(MatchingStartParam{}).Detach();
-    else if (PassStaminaGate())
+    else if (MayStartBattle())
         Open(RandomMatchingParam{.IsTutorial = true}).Detach();
 }
 
 void MainTabView::OnClickSingle() {
-    if (PassStaminaGate()) MatchingHelper::PlayPractice(OutGameClient::Role().currentWaveGroup);
+    if (MayStartBattle()) MatchingHelper::PlayPractice(OutGameClient::Role().currentWaveGroup);
 }
 
 void MainTabView::OnClickMatching() { PassStaminaGate(); }

@@ -220,7 +220,7 @@ class MatchingStartPopup final : public Popup<MatchingStartParam> {
     }
 
     void OnClickinviteBtn() {
-        if (!isCreateSubOpen) OpenMatchingPopup(Mode::Invite);
+        if (!isCreateSubOpen && !Service<Pointer>().IsStray()) OpenMatchingPopup(Mode::Invite);
     }
 
     void OpenMatchingPopup(Mode mode) {
