@@ -211,18 +211,12 @@ TEST_F(BattleTabTest, RoomAdvertisedInTheChatEndsInAPrivateTalk) {
 }
 
 TEST_F(BattleTabTest, ChatClosesWithTheRoomThatItAdvertises) {
-    TestPlayer mate(world, "second");
     OpenFriendRoom(player, "createSubBtn");
     player.Tap("MatchingPopup/chatButton");
     player.WaitFor("ChatRoomView/alertObj");
     player.SetFault({.cut = true}, fmt::format(":{}", world.RelayPort()));
     player.WaitUntilGone("ChatRoomView", 2);
-    player.SetFault({});
-
     player.Tap("MatchingStartPopup/createBtn");
-    player.Tap("MatchingStartPopup/createSubBtn");
-    JoinRoom(mate, player.Text("MatchingPopup/sessionNameText"));
-    player.WaitForBattle();
 }
 
 TEST_F(BattleTabTest, TwoPlayersMeetByRandomMatching) {

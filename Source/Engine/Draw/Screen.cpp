@@ -36,15 +36,12 @@ static SDL_Rect FreeArea() {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &area) != 0) {
         throw std::runtime_error(SDL_GetError());
     }
+    bool unseen = std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";  // SDL's fallback without a display
+    if (unseen && !SDL_getenv("SDL_VIDEODRIVER")) throw std::runtime_error("there is no display");
     return {area.x + Frame / 2, area.y, area.w - Frame, area.h - Frame};
 }
 
-int Screen::MaxWindowHeight() {
-    int height = FreeArea().h;
-    bool unseen = std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";  // SDL's fallback without a display
-    if (unseen && !SDL_getenv("SDL_VIDEODRIVER")) throw std::runtime_error("there is no display");
-    return height;
-}
+int Screen::MaxWindowHeight() { return FreeArea().h; }
 
 // Whether OpenGL runs on the processor, because there is no graphics card.
 static bool IsOpenGlEmulated() {

@@ -29,7 +29,7 @@ class Screen {
 
     int Width() const { return width; }
     int Height() const { return height; }
-    // The unit of layouts in pixels. Fingers are measured in it, so that gestures work in windows of any size.
+    // Pixels per unit of layouts. Gestures are measured in these units, so that they work in windows of any size.
     float Unit() const { return static_cast<float>(width) / 1080; }
     Rect SafeArea() const { return safeArea; }  // in pixels from the bottom left corner
     void SetSize(int newWidth, int newHeight);  // for tests; a window reports its own size

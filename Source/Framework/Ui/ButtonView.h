@@ -13,7 +13,7 @@ struct ButtonParam {
     std::string TitleText, IconSpritePath, CountText;
     std::optional<ItemParam> ItemParam_1, ItemParam_2;
     Action<> OnClick;
-    std::optional<bool> UseColockLock;  // Greys the button while it is locked.
+    std::optional<bool> UseColockLock;  // Also greys the images of a locked button.
     bool Spends = false;                // Ignores a hurried tap that was meant for what was there before.
     static ButtonParam Example() { return {.TitleText = "升级", .IconSpritePath = "Icon/Coin", .CountText = "800"}; }
 };
