@@ -9,7 +9,8 @@
 // A Task is eager: it runs at once, up to its first unfinished wait. Awaiting something finished continues in the same
 // call; everything else resumes on the main loop in the order in which it became ready.
 // A member coroutine of an Object is cancelled silently when the object ends.
-// Take parameters by value. For a lambda with captures use Start(), which keeps the lambda alive.
+// Take parameters by value, or by reference to what outlives the task, such as a table row. For a lambda with captures
+// use Start(), which keeps the lambda alive.
 #pragma once
 
 #include <coroutine>
