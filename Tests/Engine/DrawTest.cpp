@@ -147,6 +147,12 @@ TEST_F(DrawTest, DrawsClipsAndFades) {
     EXPECT_EQ(At(50, 50), "7F8000") << "the two colours are blended";
 }
 
+TEST_F(DrawTest, DrawsNothingInAnEmptyArea) {  // Such as an empty selection in a text.
+    Build(R"({"size": [0, 50], "Image": {}})");
+    loop.Step(RealMs(25));
+    EXPECT_EQ(At(50, 50), "000000");
+}
+
 TEST_F(DrawTest, DrawsPartialFills) {
     auto& image = Build(R"({"size": [100, 100], "Image": {}})").GetOrAdd<Image>();
     image.picture = Picture::Make(2, 2, {0xFF0000FF, 0xFF0000FF, 0xFF00FF00, 0xFF00FF00});  // red over green

@@ -14,6 +14,7 @@ uint8_t Byte(float part) { return static_cast<uint8_t>(std::lround(std::min(std:
 SDL_Color ToSdl(const Color& c) { return {Byte(c.r), Byte(c.g), Byte(c.b), Byte(c.a)}; }
 
 void FillRect(SDL_Renderer* renderer, const SDL_FRect& area, SDL_Color c) {
+    if (area.w <= 0 || area.h <= 0) return;  // SDL's own renderer would draw a line.
     SDL_SetRenderDrawBlendMode(renderer, c.a == 255 ? SDL_BLENDMODE_NONE : SDL_BLENDMODE_BLEND);
     SDL_SetRenderDrawColor(renderer, c.r, c.g, c.b, c.a);
     SDL_RenderFillRectF(renderer, &area);
