@@ -18,10 +18,11 @@ Screen::Screen() {
     hooks.push_back(Loop().On(Phase::Draw, [this] {
         constexpr float PixelsPerFrame = 150'000;
         constexpr double MillisecondsAhead = 2;
+        constexpr uint32_t Unseen = SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN;
         if (!Opened()) return;
         auto& budget = Service<PaintBudget>();
         budget.Start(PixelsPerFrame);
-        if (!window || !(SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED)) DrawFrame();
+        if (!window || !(SDL_GetWindowFlags(window) & Unseen)) DrawFrame();
         bool hasTime = budget.Affords(PixelsPerFrame);
         budget.Start(PaintBudget::Unlimited);
         if (hasTime) Texture::PaintAhead(MillisecondsAhead);  // Not while a screen is opening.
