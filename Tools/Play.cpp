@@ -116,12 +116,6 @@ void Play(const Options& options) {
     Settings<DesktopSdkSettings>().player = isUtf8 ? player : EscapeUrl(player);
     Settings<DesktopSdkSettings>().showsSheets = true;
 
-    int most = Screen::MaxWindowHeight(), height = std::min(most, std::max(960, most * 2 / 3));
-    Screen& screen = Service<Screen>();
-    screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height,
-                      !player.empty());
-    screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
-    Service<Sound>().Open();
     std::optional<Backstage> backstage;
     if (options.sample) {
         UseSampleWorld(folder / "Server");
@@ -133,6 +127,14 @@ void Play(const Options& options) {
     } else {
         UseRemoteServer(device.dataFolder / "Accounts");
     }
+
+    const bool isSecond = backstage && !backstage->servers;  // Another player's window on this machine hosts them.
+    int most = Screen::MaxWindowHeight(), height = std::min(most, std::max(960, most * 2 / 3));
+    Screen& screen = Service<Screen>();
+    screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height,
+                      isSecond);
+    screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
+    Service<Sound>().Open();
     Begin(options);
 
     for (RealSeconds last = SinceBoot(); !Loop().Quitting();) {
