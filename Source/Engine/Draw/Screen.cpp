@@ -65,6 +65,7 @@ void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight, b
         // Otherwise, it would show its frames through OpenGL, as it must on Wayland.
         if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
         renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
+        if (!renderer) renderer = SDL_CreateRenderer(window, -1, 0);  // It doesn't support 30-bit displays.
     }
     if (!renderer) throw std::runtime_error(SDL_GetError());
     SDL_SetWindowMinimumSize(window, 90, 160);
