@@ -153,6 +153,14 @@ TEST_F(DrawTest, DrawsNothingInAnEmptyArea) {  // Such as an empty selection in 
     EXPECT_EQ(At(50, 50), "000000");
 }
 
+TEST_F(DrawTest, NeighboursLeaveNoGap) {  // Such as the bands of the lobby's sky, in any window.
+    Build(R"({"children": [
+        {"size": [100, 10.6], "at": [0, 5.3], "Image": {}},
+        {"size": [100, 10.6], "at": [0, -5.3], "Image": {}}]})");
+    loop.Step(RealMs(25));
+    for (int y = 40; y < 60; ++y) EXPECT_EQ(At(50, y), "FFFFFF") << y;
+}
+
 TEST_F(DrawTest, DrawsPartialFills) {
     auto& image = Build(R"({"size": [100, 100], "Image": {}})").GetOrAdd<Image>();
     image.picture = Picture::Make(2, 2, {0xFF0000FF, 0xFF0000FF, 0xFF00FF00, 0xFF00FF00});  // red over green

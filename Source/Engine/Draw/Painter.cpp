@@ -13,8 +13,13 @@ namespace {
 uint8_t Byte(float part) { return static_cast<uint8_t>(std::lround(std::min(std::max(part, 0.0f), 1.0f) * 255)); }
 SDL_Color ToSdl(const Color& c) { return {Byte(c.r), Byte(c.g), Byte(c.b), Byte(c.a)}; }
 
+// The pixels between two corners. Both edges are rounded, so that neighbours leave no gap in a whole-pixel renderer.
+Rect PixelsBetween(Vec2 a, Vec2 b) {
+    Vec2 low = glm::round(glm::min(a, b));
+    return {low, glm::round(glm::max(a, b)) - low};
+}
+
 void FillRect(SDL_Renderer* renderer, const SDL_FRect& area, SDL_Color c) {
-    if (area.w <= 0 || area.h <= 0) return;  // SDL's own renderer would draw a line.
     SDL_SetRenderDrawBlendMode(renderer, c.a == 255 ? SDL_BLENDMODE_NONE : SDL_BLENDMODE_BLEND);
     SDL_SetRenderDrawColor(renderer, c.r, c.g, c.b, c.a);
     SDL_RenderFillRectF(renderer, &area);
@@ -156,8 +161,7 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     UseClip();
     Vec2 a = place.Apply({target.min.x, target.Max().y}), b = place.Apply({target.Max().x, target.min.y});
     int flip = (b.x < a.x ? SDL_FLIP_HORIZONTAL : 0) | (b.y < a.y ? SDL_FLIP_VERTICAL : 0);
-    // Round both edges, so that adjacent quads leave no gap in a whole-pixel renderer.
-    Vec2 low = glm::round(glm::min(a, b)), size = glm::round(glm::max(a, b)) - low;
+    auto [low, size] = PixelsBetween(a, b);
     if (size.x <= 0 || size.y <= 0) return;
     const Texture* seen = &Seen(texture);
     Rect part = area;
@@ -205,8 +209,8 @@ void Painter::Fill(const Rect& target, const Color& color) {
         return;
     }
     UseClip();
-    Vec2 a = place.Apply(target.min), b = place.Apply(target.Max());
-    Vec2 low = glm::min(a, b), size = glm::abs(b - a);
+    auto [low, size] = PixelsBetween(place.Apply(target.min), place.Apply(target.Max()));
+    if (size.x <= 0 || size.y <= 0) return;
     FillRect(renderer, {low.x, low.y, size.x, size.y}, ToSdl(tinted));
 }
 
