@@ -147,8 +147,11 @@ TEST_F(DrawTest, DrawsClipsAndFades) {
     EXPECT_EQ(At(50, 50), "7F8000") << "the two colours are blended";
 }
 
-TEST_F(DrawTest, DrawsNothingInAnEmptyArea) {  // Such as an empty selection in a text.
-    Build(R"({"size": [0, 50], "Image": {}})");
+TEST_F(DrawTest, DrawsThinLinesButNothingInAnEmptyArea) {  // Such as a text's caret, and its empty selection.
+    Node& line = Build(R"({"size": [0.4, 50], "at": [0.21, 0], "Image": {}})");
+    loop.Step(RealMs(25));
+    EXPECT_EQ(At(50, 50), "FFFFFF");
+    line.SetSize({0, 50});
     loop.Step(RealMs(25));
     EXPECT_EQ(At(50, 50), "000000");
 }

@@ -209,8 +209,10 @@ void Painter::Fill(const Rect& target, const Color& color) {
         return;
     }
     UseClip();
-    auto [low, size] = PixelsBetween(place.Apply(target.min), place.Apply(target.Max()));
-    if (size.x <= 0 || size.y <= 0) return;
+    Vec2 a = place.Apply(target.min), b = place.Apply(target.Max());
+    if (a.x == b.x || a.y == b.y) return;
+    auto [low, size] = PixelsBetween(a, b);
+    size = glm::max(size, 1.0f);  // A thin line, such as the caret of a text, stays visible in a small window.
     FillRect(renderer, {low.x, low.y, size.x, size.y}, ToSdl(tinted));
 }
 
