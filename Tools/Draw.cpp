@@ -1,6 +1,6 @@
 // Takes screenshots without a window.
 //     draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]   a screen or a layout, after SECONDS
-//     draw --all FOLDER [PREFIX]                                every example of every screen
+//     draw --all FOLDER [PREFIX] [WIDTH HEIGHT]                 every example of every screen
 //     draw --battle PICTURE.png [hard] [alone] MOMENT...        moments of a battle; see DrawBattle.h
 //     draw --layout SCREEN                                      prints a plain layout to start from
 // NAME is a registered screen class, which shows RECORD (JSON; by default its first example), or one of its examples
@@ -32,11 +32,11 @@ static bool ShowLayout(std::string_view address) {
     return true;
 }
 
-static void DrawAll(const std::filesystem::path& folder, std::string_view prefix) {
+static void DrawAll(const std::filesystem::path& folder, std::string_view prefix, int width, int height) {
     std::filesystem::create_directories(folder);
     for (const ScreenExample& example : ScreenExample::All()) {
         if (!example.FullName().starts_with(prefix)) continue;
-        ScreenPreview preview(example);
+        ScreenPreview preview(example, width, height);
         preview.Settle();
         SaveScreenshot(folder / (example.FullName() + ".png"));
     }
@@ -45,29 +45,30 @@ static void DrawAll(const std::filesystem::path& folder, std::string_view prefix
 int main(int count, char** words) {
     std::vector<std::string> arguments(words + 1, words + count);
     if (arguments.size() < 2) {
-        std::cerr << "draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]\ndraw --all FOLDER [PREFIX]\n"
-                     "draw --battle PICTURE.png [hard] [alone] MOMENT...\ndraw --layout SCREEN\n";
+        std::cerr
+            << "draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]\ndraw --all FOLDER [PREFIX] [WIDTH HEIGHT]\n"
+               "draw --battle PICTURE.png [hard] [alone] MOMENT...\ndraw --layout SCREEN\n";
         return 2;
     }
     Log::SetConsole(LogLevel::Warning);
     if (arguments[0] == "--battle") return DrawBattle(arguments[1], std::span(arguments).subspan(2)) ? 0 : 2;
-    if (arguments[0] == "--all") {
-        DrawAll(arguments[1], arguments.size() > 2 ? arguments[2] : "");
-        return 0;
-    }
 
-    std::string record;
+    std::string text;  // a prefix or a record
     if (arguments.size() > 2 && !ParseNumber<double>(arguments[2])) {
-        record = arguments[2];
+        text = arguments[2];
         arguments.erase(arguments.begin() + 2);
     }
     auto number = [&](size_t i, double otherwise) {
         return arguments.size() > i ? ParseNumber<double>(arguments[i]).value_or(otherwise) : otherwise;
     };
     int width = ToWhole<int>(number(2, 1080)), height = ToWhole<int>(number(3, 1920));
+    if (arguments[0] == "--all") {
+        DrawAll(arguments[1], text, width, height);
+        return 0;
+    }
     for (const ScreenExample& example : ScreenExample::All()) {
         if (example.FullName() != arguments[0] && example.screen->name != arguments[0]) continue;
-        ScreenPreview preview(example, width, height, record);
+        ScreenPreview preview(example, width, height, text);
         arguments.size() > 4 ? preview.Run(number(4, 1)) : preview.Settle();
         SaveScreenshot(arguments[1]);
         return 0;

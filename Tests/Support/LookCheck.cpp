@@ -257,6 +257,7 @@ std::vector<std::string> FindInputFaults(const Node& tree) {
 void SaveScreenshot(const std::string& pngFile) {
     auto& screen = Service<Screen>();
     screen.OpenHidden(screen.Width(), screen.Height());
+    screen.DrawFrame();  // Scaled texts are sharp from the second frame on.
     screen.Save(pngFile);
     screen.Close();  // Frames are much faster without drawing.
 }
