@@ -78,6 +78,8 @@ void BoardObject::OnCreate() {
         float x = (static_cast<float>(column) - static_cast<float>(authored.columns - 1) / 2) * authored.cell.x;
         float y = (static_cast<float>(authored.rows - 1) / 2 - static_cast<float>(row)) * authored.cell.y;
         cell->node.SetPosition(Vec2(x, authored.turned ? -y : y));
+        constexpr float Gap = 0.04f;
+        cell->node.SetSize(authored.cell - Gap);
         cell->CellIndex = i;
         cell->Board = this;
         cells.push_back(cell);
