@@ -257,6 +257,16 @@ TEST_F(BattlePageTest, FloatingNumbersAreRateLimited) {
     EXPECT_EQ(visible(), 2);
 }
 
+TEST_F(BattlePageTest, GambleButtonHasADotWhileThereAreSpecialPointsAlsoAfterASkippedTutorial) {
+    TutorialController::Instance().curSessionSkip = true;
+    match.Run(1);
+    for (float points : {0, 2}) {
+        player.AddSpecialPoint(points - player.SpecialPoint);
+        match.Run(1);
+        EXPECT_EQ(Seen(Bar(), "gamblingReddotView"), points > 0);
+    }
+}
+
 TEST_F(BattlePageTest, DoubleTapOnAGamblePaysOnce) {
     match.Run(8);  // Gambling starts with the first wave.
     player.AddSpecialPoint(20);

@@ -112,7 +112,7 @@ void InGameBottomView::RefreshPoint() {
     populationText.Set(player->GetCount());
     pointText.SetValueEffect(player->Point);
     specialPointText.SetValueEffect(player->SpecialPoint);
-    if (!TutorialController::Instance().curSessionSkip) gamblingReddotView.Show(player->SpecialPoint > 0);
+    gamblingReddotView.Show(player->SpecialPoint > 0);
     GamblingPopup().Redraw();
     if (upgradePopup) upgradePopup->Redraw();
     RefreshSpawnButton();
