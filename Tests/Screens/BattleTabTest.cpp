@@ -73,20 +73,19 @@ TEST(FriendRoomTest, FifthDigitClearsTheCode) {
 }
 
 TEST(LevelUpGaugeTest, FillsTheOldLevelThenRollsOverToTheExperienceHeld) {
-    for (int particles : {4, 5, 7}) {
-        LevelUpGauge gauge(1000, 1200, 300, particles);
-        for (int have : {700, 800, 900}) {
-            EXPECT_EQ(gauge.Have(), have);
-            EXPECT_FALSE(gauge.GainExp());
+    auto expect = [](const LevelUpGauge& gauge, int have, int need, float fill) {
+        EXPECT_EQ(std::pair(gauge.Have(), gauge.Need()), (std::pair<int64_t, int>(have, need)));
+        EXPECT_NEAR(gauge.Fill(), fill, 0.001f);
+    };
+    for (int need : {300, 1000, 1005}) {
+        LevelUpGauge gauge(need, 1200, 300, 5);
+        for (int tenths : {7, 8, 9, 10}) {
+            expect(gauge, need * tenths / 10, need, static_cast<float>(tenths) / 10);
+            EXPECT_EQ(gauge.GainExp(), tenths == 10);
         }
-        EXPECT_FLOAT_EQ(gauge.Fill(), 1);
-        EXPECT_EQ(gauge.Have(), gauge.Need());
-
-        EXPECT_TRUE(gauge.GainExp());
-        EXPECT_FLOAT_EQ(gauge.Fill(), 0.25f / static_cast<float>(particles - 3));
-        while (gauge.Arrived() < particles) EXPECT_FALSE(gauge.GainExp());
-        EXPECT_FLOAT_EQ(gauge.Fill(), 0.25f);
-        EXPECT_EQ(std::pair(gauge.Have(), gauge.Need()), (std::pair<int64_t, int>(300, 1200)));
+        expect(gauge, 150, 1200, 0.125f);
+        EXPECT_FALSE(gauge.GainExp());
+        expect(gauge, 300, 1200, 0.25f);
     }
 }
 
