@@ -83,7 +83,7 @@ TEST(LevelUpGaugeTest, FillsTheOldLevelThenRollsOverToTheExperienceHeld) {
             expect(gauge, need * tenths / 10, need, static_cast<float>(tenths) / 10);
             EXPECT_EQ(gauge.GainExp(), tenths == 10);
         }
-        expect(gauge, 150, 1200, 0.125f);
+        expect(gauge, 300, 1200, 0.125f);
         EXPECT_FALSE(gauge.GainExp());
         expect(gauge, 300, 1200, 0.25f);
     }

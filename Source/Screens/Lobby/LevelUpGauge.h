@@ -13,22 +13,26 @@ class LevelUpGauge {
     LevelUpGauge(int oldNeed, int newNeed, int64_t exp, int particles)
         : need(oldNeed), newNeed(newNeed), exp(exp), particles(particles) {}
 
-    float Fill() const { return need > 0 ? static_cast<float>(Have()) / static_cast<float>(need) : 0; }
     int64_t Have() const {  // The text is "Have/Need".
-        if (arrived <= FillingParticles) return int64_t{need} * (10 - FillingParticles + arrived) / 10;
-        return exp * (arrived - FillingParticles) / (particles - FillingParticles);
+        return Further() > 0 ? exp : int64_t{need} * (10 + Further()) / 10;
+    }
+    float Fill() const {
+        if (need <= 0) return 0;
+        const float full = static_cast<float>(Have()) / static_cast<float>(need);
+        return Further() > 0 ? full * static_cast<float>(Further()) / static_cast<float>(particles - Filling) : full;
     }
     int Need() const { return need; }
     int Arrived() const { return arrived; }
 
     bool GainExp() {  // True if this particle rolls the gauge over.
-        const bool rollsOver = arrived++ == FillingParticles;
-        if (rollsOver) need = newNeed;
-        return rollsOver;
+        if (++arrived != MinParticles) return false;
+        need = newNeed;
+        return true;
     }
 
   private:
-    static constexpr int FillingParticles = MinParticles - 1;
+    static constexpr int Filling = MinParticles - 1;   // particles
+    int Further() const { return arrived - Filling; }  // Particles since the old level was full; negative before that.
 
     int need = 0, newNeed = 0;
     int64_t exp = 0;
