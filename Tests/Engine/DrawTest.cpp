@@ -164,6 +164,29 @@ TEST_F(DrawTest, NeighboursLeaveNoGap) {  // Such as the bands of the lobby's sk
     for (int y = 40; y < 60; ++y) EXPECT_EQ(At(50, y), "FFFFFF") << y;
 }
 
+TEST_F(DrawTest, PanelsKeepEvenEdgesAndTheirMiddleAtAnyScale) {  // In a small window, or while a popup grows from 0.
+    constexpr int Side = 40, Line = 2;
+    std::vector<uint32_t> pixels(Side * Side, 0xFF000080);
+    for (int y = Line; y < Side - Line; ++y) std::fill_n(&pixels[y * Side + Line], Side - 2 * Line, 0xFFFFFFFF);
+    auto& image = Build(R"({"Image": {}})").GetOrAdd<Image>();
+    image.picture = Picture::Make(Side, Side, pixels);
+    image.picture->border = {19, 19, 19, 19};
+    for (float scale : {0.7f, 0.354f, 0.25f, 0.01f, 0.5f}) {
+        image.node.SetScale(scale);
+        image.node.SetSize(Vec2(80 / scale));
+        loop.Step(RealMs(25));
+        EXPECT_EQ(At(50, 50), "FFFFFF") << scale;
+        for (int at = 15; at < 85; ++at) {
+            EXPECT_EQ(At(at, 10), At(50, 10)) << scale << ", above at " << at;
+            EXPECT_EQ(At(89, at), At(89, 50)) << scale << ", on the right at " << at;
+        }
+    }
+    EXPECT_EQ(At(89, 50), "800000") << "the line is complete at half the size";
+    image.node.SetScale(0);
+    loop.Step(RealMs(25));
+    EXPECT_EQ(At(50, 50), "000000");
+}
+
 TEST_F(DrawTest, DrawsPartialFills) {
     auto& image = Build(R"({"size": [100, 100], "Image": {}})").GetOrAdd<Image>();
     image.picture = Picture::Make(2, 2, {0xFF0000FF, 0xFF0000FF, 0xFF00FF00, 0xFF00FF00});  // red over green
