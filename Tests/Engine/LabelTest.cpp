@@ -80,6 +80,25 @@ TEST_F(LabelTest, BoldKeepsTheGapsOfDenseCharacters) {
     EXPECT_EQ(strokes("量"), thin);
 }
 
+TEST_F(LabelTest, OutlinedTextStaysLightWhenSmall) {
+    Service<Screen>().OpenHidden(200, 200);
+    Service<Stage>().Root().AddChild("camera").Add<Camera>().size = 100;
+    label.Apply({.text = "守卫 12/30",
+                 .size = 30,
+                 .color = Color::Rgb(0xFFFFFF),
+                 .outline = Color::Rgb(0),
+                 .bold = true,
+                 .fit = Label::Fit::Shrink});
+    auto lightPart = [&](float height) {
+        node.SetHeight(height);
+        loop.Step(RealMs(25));
+        auto light = std::ranges::count_if(Service<Screen>().ReadPixels(), [](uint32_t p) { return (p & 255) > 150; });
+        return static_cast<float>(light) / (label.ShownSize().x * label.ShownSize().y);
+    };
+    float large = lightPart(50);
+    for (float height : {22, 20, 18, 16, 14}) EXPECT_GT(lightPart(height), large * 0.9f) << height;
+}
+
 TEST_F(LabelTest, FindsLinks) {
     label.SetMarkup("攻击 <link=skill_1>火球</link> 伤害");
     node.SetPosition(Vec2(500, 300));

@@ -193,7 +193,16 @@ std::shared_ptr<Texture> Label::Paint(const TextBlock& shown, size_t band) const
     cairo_translate(to.get(), -area.min.x, -area.min.y);
     cairo_scale(to.get(), look.scale, look.scale);
     shown.Paint(to.get(), look.color);
-    if (look.outline.a > 0) PaintAround(surface.get(), look.outline, size * OutlinePart * look.scale);
+    if (look.outline.a > 0) {
+        // The outline would shine through strokes that are thinner than about a pixel, and turn white text grey. So
+        // small text is painted over itself: the smaller it is, the more opaquely.
+        constexpr float Largest = 23, Smallest = 16;  // line heights in pixels
+        float opacity = (Largest - shown.CaretAt(0).size.y * look.scale) / (Largest - Smallest);
+        cairo_identity_matrix(to.get());
+        cairo_set_source_surface(to.get(), surface.get(), 0, 0);
+        cairo_paint_with_alpha(to.get(), std::clamp(opacity, 0.0f, 1.0f));
+        PaintAround(surface.get(), look.outline, size * OutlinePart * look.scale);
+    }
     auto texture = std::make_shared<Texture>(width, height, StraightAlpha(surface.get()));
     painted.Add(key, texture);
     return texture;
