@@ -284,6 +284,7 @@ TEST_F(BattleScreensTest, LoadingPageHidesThatTheBattlefieldDisappears) {
     player.WaitForBattle();
     player.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
     player.Tap("GameResultPopup/返回营地");
+    EXPECT_TRUE(player.Sees("GameResultPopup") && player.Sees("LoadingPage")) << "while the result fades";
     player.WaitUntil([] { return !InGameController::Instance(); });
     EXPECT_TRUE(player.Sees("LoadingPage"));
 }

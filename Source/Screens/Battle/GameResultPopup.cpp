@@ -11,6 +11,7 @@
 #include "Framework/NetworkHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/Loading.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/AdsController.h"
@@ -349,9 +350,12 @@ void GameResultPopup::OnClickButton() {
     constexpr RealSeconds ClickInterval{1};
     if (lastClickTime && Loop().RealTime() < *lastClickTime + ClickInterval) return;
     lastClickTime = Loop().RealTime();
-    if (InLobby() || !Data.OnClick) return Hide();
-    if (Data.IsTutorialB) MuteUntilHidden();
-    Data.OnClick();
+    if (!InLobby() && Data.OnClick) {
+        if (Data.IsTutorialB) MuteUntilHidden();
+        return Data.OnClick();
+    }
+    if (!InLobby()) Loading::Show<LoadingPage>();  // The popup fades over it instead of the empty battlefield.
+    Hide();
 }
 
 Task<> GameResultPopup::PlayAgain() {
