@@ -111,8 +111,7 @@ TEST_F(BattlePageTest, PlaysFromFirstSummonToResultByTaps) {
     Node& timer = *Page().topDisplayView.node.FindBelow("bossTimeRoot");
     EXPECT_TRUE(timer.Active());
     monsters.AllBoss().front()->TakeAway();
-    match.Run(0.5f);
-    EXPECT_TRUE(Banner<ClearAnimationView>().IsShow());
+    EXPECT_TRUE(match.RunUntil([] { return Banner<ClearAnimationView>().IsShow(); }, 5));
     match.Run(4);
     EXPECT_FALSE(timer.Active());
     EXPECT_GT(player.SpecialPoint, 0);
@@ -409,6 +408,26 @@ TEST_F(BattlePageTest, InterruptedBannerResumesItsCaller) {
     match.Run(1);
     EXPECT_TRUE(failing.Finished());
     EXPECT_FALSE(Banner<ClearAnimationView>().IsShow());
+}
+
+TEST_F(BattlePageTest, BannersAreShownWhileTheyAreNewsAndNothingCoversThem) {
+    auto& balloon = Banner<DungeonRewardBallonView>();
+    auto hunt = [&](int reward) { Match::Controller().Rpc_NoticeDungeonReward(player, reward, 0, 0); };
+    match.Run(8);
+    Tap(Bar(), "gamblingButton");
+    hunt(30);
+    match.Run(25);
+    hunt(40);
+    Tap(*CanvasRoot::Popups().Find<GamblingSpawnPopup>(), "close");
+    EXPECT_TRUE(balloon.IsShow());
+    EXPECT_EQ(balloon.Data.GivePoint, 40);
+    match.Run(4);
+    EXPECT_FALSE(balloon.IsShow());
+
+    Task<> covers[]{screens.MythSpawned(player, *Table::PlayerUnit::Get(5001), 0), screens.WaveStarted(10, true)};
+    hunt(50);
+    EXPECT_TRUE(match.RunUntil([&] { return balloon.IsShow(); }, 10));
+    EXPECT_TRUE(covers[0].Finished() && covers[1].Finished());
 }
 
 TEST_F(BattlePageTest, BossAlertShowsAtThirtySeconds) {

@@ -29,12 +29,14 @@ void InGameMessage::ShowOther(std::string_view textKey) {
 }
 
 void InGameAnimation::Show(std::function<Task<>()> banner, PopupPriority priority) {
-    auto unlessOver = [=]() -> Task<> {  // A banner that has waited until the end would cover its reason.
+    constexpr RealSeconds News(10);
+    auto unlessOld = [=, since = Loop().RealTime()]() -> Task<> {
+        if (Loop().RealTime() > since + News) co_return;  // An open popup has held it back.
         const auto* match = InGameController::Instance();
-        if (!match || !match->IsEnd) co_await banner();
+        if (!match || !match->IsEnd) co_await banner();  // Otherwise, it would cover the reason of the end.
     };
     if (CanvasRoot::IsValid())
-        Instance().AddQueue(unlessOver, priority, true);
+        Instance().AddQueue(unlessOld, priority, true);
     else
         Start(std::move(banner)).Detach();  // Headless: the banner completes immediately.
 }

@@ -1,6 +1,7 @@
 #include "Screens/Battle/ClientScreens.h"
 
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/WaveRewardController.h"
 #include "Battle/Session/ClientSession.h"
@@ -131,13 +132,20 @@ Task<> ClientScreens::Started(bool withNewcomer) {
 
 Task<> ClientScreens::DungeonStarted(float seconds) { return Banner<InGameDungeonStartView>().PlayAsync({seconds}); }
 
+// For banners that would cover the queued ones, which wait meanwhile.
+template <class TParam>
+static Task<> PlayAlone(ShowEffectView<TParam>& banner, TParam param) {
+    Subscription hold = InGameAnimation::Instance().Hold();
+    co_await banner.PlayAsync(std::move(param));
+}
+
 Task<> ClientScreens::WaveStarted(int wave, bool isBoss) {
-    return isBoss ? Banner<WaveBossStartView>().PlayAsync({wave}) : Banner<WaveStartView>().PlayAsync({wave});
+    return isBoss ? PlayAlone(Banner<WaveBossStartView>(), {wave}) : Banner<WaveStartView>().PlayAsync({wave});
 }
 
 Task<> ClientScreens::MythSpawned(NetPlayer& player, const Table::PlayerUnit& unit, int changeId) {
     const auto* recipe = Table::MythicalUnit::Get(unit.Id);
-    if (page && recipe) co_await page->MythicalUnitSpawnPopup().PlayAsync({recipe, changeId, player});
+    if (page && recipe) co_await PlayAlone(page->MythicalUnitSpawnPopup(), {recipe, changeId, player});
 }
 
 Task<> ClientScreens::LuckySpawned(NetPlayer& player, EUnitGradeType grade, float percentage) {
