@@ -11,6 +11,7 @@
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Rules/WaveRewardController.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Battle/Units/PlayerUnit_5012.h"
 #include "Data/Tables/Progress.h"
@@ -447,6 +448,32 @@ TEST_F(GuestScreensTest, BottomBarFollowsSpecials) {
         }
     });
     for (TestPlayer* each : {&player, &host}) each->WaitFor("InGameBottomView/globalBuff_AttackDamage");
+}
+
+TEST_F(GuestScreensTest, MarkedWaveRewardIsTakenWhenTimeRunsOut) {
+    for (TestPlayer* each : {&host, &player}) {
+        each->Do([] {
+            Service<Faults>().plan = [](ConnectionStep step, std::string_view) {
+                return Fault{.delay = RealSeconds(step == ConnectionStep::Send ? 0.4 : 0)};
+            };
+        });
+    }
+    host.Do([] {
+        WaveController::Instance()->IsPauseWave = false;
+        WaveController::Instance()->StartWave(10);
+    });
+    host.WaitUntil([] {
+        KillAll();
+        return WaveRewardController::Instance()->IsOpen.Get();
+    });
+    auto mark = [](TestPlayer& who, size_t card) {
+        who.Tap(fmt::format("WaveRewardPopup/WaveRewardItemView#{}", card));
+        return who.Do([=] { return CanvasRoot::Popups().Find<WaveRewardPopup>()->Data.UnitPool.at(card)->Id; });
+    };
+    for (auto [who, unit] : {std::pair(&host, mark(host, 1)), std::pair(&player, mark(player, 2))}) {
+        who->WaitUntil([] { return Me().GetCount() > 0; });
+        EXPECT_EQ(who->Do([] { return Me().UnitIds(); }), std::vector{unit}) << (who == &host ? "host" : "guest");
+    }
 }
 
 // The panel with the unit's details, its buttons, and the ring and mark on the ground.

@@ -90,8 +90,13 @@ void WaveRewardController::SelectGamble(const Caller& caller, Ref<NetPlayer> who
 }
 
 void WaveRewardController::Draw(NetPlayer& player) {
-    int index = Well512(UnitSpawnHelper::NewSeed()).Next(0, static_cast<int>(MakeSelectUnitPool(player).size()));
-    if (index == 2 && TableData().IsGamble())
+    const auto units = static_cast<int>(MakeSelectUnitPool(player).size());
+    int index = player.IsLocalPlayer() ? Screens().MarkedWaveReward() : -1;
+    if (index < 0) {
+        index = Well512(UnitSpawnHelper::NewSeed()).Next(0, units);
+        if (index == 2 && TableData().IsGamble()) index = units;
+    }
+    if (index == units)
         Rpc_SelectGamble(Ref(player));
     else
         Rpc_SelectUnitReward(Ref(player), index);

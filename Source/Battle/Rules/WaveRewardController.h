@@ -1,5 +1,6 @@
 // After certain waves each player chooses a unit or gambles for a better one. Once the reward has closed, the owner of
-// a player who has not chosen draws for them, so the reward survives any disconnect.
+// a player who has not chosen takes what the player has marked, or draws for them, so the reward survives any
+// disconnect.
 #pragma once
 
 #include "Battle/World.h"

@@ -234,6 +234,7 @@ void ClientScreens::OfferWaveReward(NetPlayer& player, const Table::WaveReward& 
 void ClientScreens::RefreshWaveReward(float seconds) {
     if (waveReward) waveReward->RefreshTimer(seconds);
 }
+int ClientScreens::MarkedWaveReward() const { return waveReward ? waveReward->Data.SelectedIndex : -1; }
 void ClientScreens::HideWaveReward() {
     if (waveReward) waveReward->Hide();
 }

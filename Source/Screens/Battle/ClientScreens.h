@@ -68,6 +68,7 @@ class ClientScreens final : public BattleScreens {
     void OfferWaveReward(NetPlayer& player, const Table::WaveReward& reward,
                          std::vector<const Table::PlayerUnit*> choice) override;
     void RefreshWaveReward(float seconds) override;
+    int MarkedWaveReward() const override;
     void HideWaveReward() override;
     void AwaitResult(bool isLate) override;
     Task<> ShowResult(const GameResult& result) override;
