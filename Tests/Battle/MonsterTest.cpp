@@ -141,7 +141,7 @@ TEST(Monster, AChallengeCountsDownAndIsLostAtItsEnd) {
     c.boss->TakeDamage({.Damage = 1, .SourceActorId = c.match.Summon(1001).ActorId()});
     c.boss->ChallengeMonsterTimer = 12.5f;
     c.match.Step(RealSeconds(0));
-    Node& alert = *c.boss->SceneObject()->Find("alert");
+    Node& alert = *c.boss->SceneObject()->FindBelow("alert");
     EXPECT_EQ(alert.GetBelow<Label>()->Text(), "12.5s");
     EXPECT_FLOAT_EQ(alert.GetBelow<HpBar>()->Amount(), 12.5f / c.row.Duration);
     c.boss->ChallengeMonsterTimer = 0.1f;

@@ -99,6 +99,7 @@ void Monster::Spawned() {
     group = &Match().WaveGroupTable();
     waveTable = Table::Wave::GetWave(group->Id, Wave);
     bar = SceneObject()->GetBelow<MonsterHpBar>();
+    bars = SceneObject()->FindBelow("bars");
     shadow = SceneObject()->FindBelow("shadow");
     slowed = SceneObject()->FindBelow("slow");
     stunned = SceneObject()->FindBelow("stun");
@@ -172,6 +173,12 @@ void Monster::OnReplay() {
     Walk();
 }
 
+// The page's title would cover the bars above a boss on the field's upper edge. There, they slide down to its feet.
+static Vec2 PlaceOfBossBars(float height) {
+    constexpr float From = 5.7f, To = 5.9f, Drop = 1.85f;
+    return {0, -Drop * glm::smoothstep(From, To, height)};
+}
+
 void Monster::Frame() {
     UnitBase::Frame();
     if (!Screens().Watched()) return;
@@ -180,6 +187,7 @@ void Monster::Frame() {
         bar->Show(alive);
         bar->SetHpEffect(CurrentHp, MaxHp);
     }
+    if (bars && table->IsBoss) bars->SetPosition(PlaceOfBossBars(Position().y));
     if (slowed) slowed->SetActive(alive && DecreaseMoveSpeed > 0);
     if (stunned) stunned->SetActive(alive && IsStun->RefCount > 0);
     bool walks = alive && IsRun();

@@ -111,7 +111,7 @@ class Monster : public UnitBase {
     const Table::Wave* waveTable = nullptr;
     const Table::WaveGroup* group = nullptr;
     PathObject* path = nullptr;
-    Node* shadow = nullptr;
+    Node *shadow = nullptr, *bars = nullptr;
     Node *slowed = nullptr, *stunned = nullptr;  // Debuff markers.
     bool destroyed = false, flying = false;
     float strength = 1;
