@@ -772,12 +772,9 @@ TEST_F(BattlePageTest, ChoicesEndWithoutAnAnswer) {
     EXPECT_FALSE(wait.IsShow());
 }
 
-TEST_F(BattlePageTest, TutorialTaskMakesRoomForTheBossTimerOnce) {
+TEST_F(BattlePageTest, TutorialTaskChangesItsText) {
     TutorialMissionView& task = Page().TutorialMission();
     Task<> shown = task.PlayShow("first");
-    float y = Part(task, "rootTrans").AnchoredPosition().y;
-    for (int on : {1, 1}) EventManager::emit(InGameSignal::Event_InGameBossAlert, on);
-    EXPECT_EQ(Part(task, "rootTrans").AnchoredPosition().y, y - 100);
     match.Run(3);
     EXPECT_TRUE(shown.Finished() && task.PlayChange("").Finished());
     task.PlayChange("second").Detach();

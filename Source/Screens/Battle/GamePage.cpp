@@ -59,7 +59,6 @@ void GamePage::OnLoad() {
     Host()->canvas.AddRaycaster(unitInformationView->node.GetOrAdd<Raycaster>());
     if (Table::WaveGroup::Get(ClientSession::WaveGroup())->EnableDungeon) HuntPopup = Popups().Get<DungeonPopup>();
     background.huntPopup = HuntPopup;
-    if (ClientSession::IsTutorialB()) TutorialMission();  // It must notice the boss timer before it is shown.
     Views().Get<InGameUpgradeView>();
     Views().Get<InGameSpawnLottoView>();
     Views().Get<WaveStartView>();

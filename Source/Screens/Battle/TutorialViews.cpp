@@ -19,15 +19,6 @@ BATTLE_EXAMPLE(TutorialUnlockView, Gamble) {
 
 // ---- the task -------------------------------------------------------------------------------------------------------
 
-void TutorialMissionView::OnLoad() {
-    life.Listen(EventManager::Of(InGameSignal::Event_InGameBossAlert), {this, &TutorialMissionView::OnBossAlert});
-}
-
-void TutorialMissionView::OnBossAlert(int isShown) {
-    constexpr float TimerHeight = 100;
-    rootTrans.SetAnchoredPosition({rootTrans.AnchoredPosition().x, isShown == 1 ? originY - TimerHeight : originY});
-}
-
 Task<> TutorialMissionView::Restart(std::string state, bool ignoreTimeScale) {
     if (animator) animator->Rebind();
     return PlayAnimationAsync(std::move(state), ignoreTimeScale);

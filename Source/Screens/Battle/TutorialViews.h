@@ -17,11 +17,7 @@ class TutorialMissionView final : public AnimationView<TutorialMissionParam> {
 
   private:
     WIDGET(Label, tutorialMissionText);
-    WIDGET(Node, rootTrans);
-    const float originY = rootTrans.AnchoredPosition().y;
-    void OnLoad() override;
     void OnRefresh(const Param& param) override { tutorialMissionText.SetText(param.text); }
-    void OnBossAlert(int isShown);
     Task<> Restart(std::string state, bool ignoreTimeScale);
 };
 
