@@ -128,11 +128,12 @@ void Play(const Options& options) {
         UseRemoteServer(device.dataFolder / "Accounts");
     }
 
-    const bool isSecond = backstage && !backstage->servers;  // Another player's window on this machine hosts them.
+    // Beside another player's window, which hosts the servers, each has a side of their own: either may start again.
+    const bool isSecond = backstage && !backstage->servers;
+    const float place = !isSecond ? 0.5f : player.empty() ? 0 : 1;
     int most = Screen::MaxWindowHeight(), height = std::min(most, std::max(960, most * 2 / 3));
     Screen& screen = Service<Screen>();
-    screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height,
-                      isSecond);
+    screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height, place);
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
     Service<Sound>().Open();
     Begin(options);

@@ -10,6 +10,7 @@
 #include "Engine/Draw/PaintBudget.h"
 #include "Engine/Draw/Visible.h"
 #include "Engine/Log.h"
+#include "Engine/Numbers.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/WindowEvents.h"
 
@@ -51,10 +52,10 @@ static bool IsOpenGlEmulated() {
     return name && (SDL_strstr(name, "llvmpipe") || SDL_strstr(name, "softpipe"));
 }
 
-void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight, bool aside) {
+void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight, float place) {
     Close();
     SDL_Rect area = FreeArea();
-    int x = area.x + (area.w - newWidth) / (aside ? 1 : 2), y = area.y + (area.h - newHeight) / 2;
+    int x = area.x + RoundToInt(static_cast<float>(area.w - newWidth) * place), y = area.y + (area.h - newHeight) / 2;
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // for two players in two windows on one machine
     window =
         SDL_CreateWindow(title.c_str(), x, y, newWidth, newHeight, SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);

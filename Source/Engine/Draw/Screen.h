@@ -17,8 +17,8 @@ class Screen {
     ~Screen();
 
     // However the window is resized, the game keeps the aspect ratio of a phone in portrait, with letterboxing.
-    // It opens in the middle of the display, or `aside` at the right edge, next to another player's window.
-    void OpenWindow(const std::string& title, int width, int height, bool aside = false);
+    // It opens at `place`, from 0 at the left edge of the display to 1 at the right one.
+    void OpenWindow(const std::string& title, int width, int height, float place = 0.5f);
     static int MaxWindowHeight();  // the greatest window height on this display; throws without a display
     void SetIcon(const Texture& icon);
     Vec2 FromWindow(Vec2 point) const;       // converts a mouse position to screen pixels
