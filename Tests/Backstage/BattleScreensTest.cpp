@@ -322,6 +322,9 @@ TEST_F(BattleScreensTest, TapOnAnotherUnitShowsItsInformation) {
         world.Run(1);
         EXPECT_TRUE(player.Sees("InGameUnitInformationView")) << id;
     }
+    player.Back();
+    player.WaitUntilGone("InGameUnitInformationView", 1);
+    EXPECT_FALSE(player.Sees("InteractionView") || player.Sees("SystemPopup"));
 }
 
 TEST_F(BattleScreensTest, DoubleTapOnAUnitSellsNothing) {

@@ -55,7 +55,7 @@ struct BackKey {
         if (override) return Action<>(override)();  // A copy, because the handler may reset it.
         if (!BackManager::CanBack()) return;
         std::erase_if(tooltips, [](const Ref<ViewBase>& tooltip) { return !tooltip || !tooltip->IsShow(); });
-        if (!tooltips.empty()) return tooltips.back()->SetActive(false);
+        if (!tooltips.empty()) return tooltips.back()->Hide();
         std::erase(escapeList, nullptr);
         if (escapeList.empty()) return onExitGame();
         Ref<OpenScreen> newest = escapeList.back();

@@ -58,6 +58,7 @@ class InGameUnitInformationView final : public AnimationView<InGameUnitInformati
     VALUE(float, otherY);
 
     void OnRefresh(const Param& param) override;
+    void OnOpen(const Param&) override { BackManager::CloseFirst(*this); }
     void OnUpdate() override;
     void OnHide() override;
     void OnAfterHide() override;
