@@ -18,7 +18,7 @@ struct DataHelper {
     std::vector<int> OwnMythRole;              // The myths that the player owned before recruiting.
     bool IsTutorial = false;                   // The lobby is waiting for a tutorial.
     bool isMuteTouch = false;                  // The lobby camera ignores touches.
-    int64_t privateTalkId = -1;                // The player selected for a private chat.
+    int64_t privateTalkId = -1;                // The chat line that shows its button for a private chat.
 
     static constexpr std::string_view DailyBuffColors[] = {"fen", "hong", "huang", "hui", "lan", "lv"};
     static constexpr std::string_view TutorialLobbyIcon[] = {  // The icons of the tabs that tutorials unlock, in order.

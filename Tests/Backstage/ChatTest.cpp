@@ -66,8 +66,7 @@ struct ChatTest : SocialTest {
                         RIM_NewMsgNotify{{.id = server.NextId(), .from = from, .convType = type, .content = text}});
         });
     }
-    // Selects the sender of the newest world line.
-    void TalkToLastSender(TestPlayer& who) {
+    void TapLastSender(TestPlayer& who) {  // Shows the button for a private chat beside the newest world line.
         world.Run(0.5);
         for (int i = 20; i >= 0; --i) {
             std::string avatar = fmt::format("worldScrollContainer/otherProfile#{}", i);
@@ -75,10 +74,29 @@ struct ChatTest : SocialTest {
             who.Tap(avatar);
             break;
         }
+        who.WaitFor("ChatRoomView/privateTalkObj");
+    }
+    void TalkToLastSender(TestPlayer& who) {
+        TapLastSender(who);
         who.Tap("ChatRoomView/privateTalkObj");
     }
     void Quiet() { world.Run(5.1); }  // Waits out the pause between two lines.
 };
+
+TEST_F(ChatTest, OpensWithoutTheButtonOfTheLastTime) {
+    OpenChat(player);
+    TapLastSender(player);
+    player.Tap("privateTab");
+    player.Tap("worldTab");
+    world.Run(0.5);
+    EXPECT_FALSE(player.Sees("ChatRoomView/privateTalkObj"));
+    TapLastSender(player);
+    player.Back();
+    player.WaitUntilGone("ChatRoomView");
+    OpenChat(player);
+    world.Run(0.5);
+    EXPECT_FALSE(player.Sees("ChatRoomView/privateTalkObj"));
+}
 
 // A modified client, or one that was restarted again and again.
 TEST_F(ChatTest, LineThatTheServerFindsTooFastStaysInTheInput) {

@@ -132,6 +132,9 @@ void ChatRoomMsgLoopContainer::ShowNewest(const Params& lines) {
     if (!lines.empty()) scrollRect.SetPosition({0, 1});
 }
 
+// The button for a private chat closes with the list.
+void ChatRoomMsgLoopContainer::OnUnmanagedHide() { Service<DataHelper>().privateTalkId = -1; }
+
 bool ChatRoomMsgLoopContainer::FollowsNewLines() const {
     constexpr int FewLines = 6;  // About one screen.
     return !IsShow() || scrollRect.Count() <= FewLines || IsAtEnd(scrollRect.Position().y);

@@ -63,6 +63,9 @@ class ChatRoomMsgLoopContainer final : public LoopScrollView<ChatRoomMsgView> {
     void ShowNewest(const Params& lines);
     bool FollowsNewLines() const;  // False while the player reads further up.
     static bool IsAtEnd(float position) { return position >= 0.95f; }
+
+  private:
+    void OnUnmanagedHide() override;
 };
 
 struct ChatRoomNavItemParam {
