@@ -233,6 +233,38 @@ TEST_F(CollectionTest, HurriedTapsOnAMythsCardBuyItOnlyAfterASecond) {
     EXPECT_FALSE(OnServer().units.empty()) << "the player goes on, and means the button";
 }
 
+TEST_F(CollectionTest, TwoTapsOnACardBuyNoUpgradeUnseen) {
+    player.EditRole([](GDRole& role) {
+        for (const auto* unit : Table::PlayerUnit::GetOwnable())
+            role.units[unit->Id] = {.id = unit->Id, .level = 1, .quantity = 1000};
+        for (const auto* relic : Table::Relic::List())
+            role.relics[relic->Id] = {.id = relic->Id, .level = 1, .quantity = 1000};
+    });
+    player.SetItemCount(ItemType::Gold, 1'000'000);
+    for (const auto& [tab, card] : {std::pair("LobbyTabMenuView/伙伴", "UnitTabView/UnitItemView"),
+                                    {"LobbyTabMenuView/遗物", "RelicTabView/RelicItemView"}}) {
+        player.Tap(tab);
+        player.Tap(card);
+        player.WaitFor("upgradeButton");
+        world.Run(0.5);
+        ViewBase& popup = *CanvasRoot::Popups().GetCurrent();
+        const Vec2 finger = popup.node.FindBelow("upgradeButton")->FindBelow("iconImage")->WorldCenter();
+        const int gold = Count(ItemType::Gold);
+        for (double gap : {0.3, 0.35, 0.45}) {
+            Close(popup.Name());
+            player.TapAt(finger);  // On another card. This takes three frames.
+            world.Run(gap - 0.075);
+            player.TapAt(finger);
+            world.Run(0.5);
+            EXPECT_EQ(Count(ItemType::Gold), gold) << card << " after " << gap;
+        }
+        player.TapAt(finger);
+        world.Run(0.5);
+        EXPECT_LT(Count(ItemType::Gold), gold) << "after a look at it, the button counts";
+        Close(popup.Name());
+    }
+}
+
 TEST_F(CollectionTest, OpenPopupCountsStaminaThatIsBoughtAboveIt) {
     OpenUnit(Squirrel);
     player.Tap("UnitInformationPopup/GoodsView#0");

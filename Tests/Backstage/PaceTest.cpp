@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr int Squirrel = 1001;
+
 struct PaceTest : testing::TestWithParam<double> {
     TestWorld world;
     TestPlayer player{world};
@@ -25,10 +27,25 @@ struct PaceTest : testing::TestWithParam<double> {
         player.Do([] { RewardController::ShowRewardSingle({{ItemType::Gold, 0, 30}}).Detach(); });
         player.WaitFor("RewardResultPopup/Btn");
     }
-    void TapQuickly(Vec2 finger) {
-        for (int tap = 0; tap < 8; ++tap) {
-            player.TapAt(finger);
-            world.Run(0.25);
+    Vec2 PlaceOf(std::string_view node) {
+        player.WaitFor(node);
+        world.Run(1);
+        return player.Do([=] { return Vec2(CanvasRoot::Instance()->node.FindBelow(node)->WorldCenter()); });
+    }
+    Vec2 OpenSquirrel() {  // Returns the place of its upgrade button.
+        player.EditRole([](GDRole& role) {
+            role.units.clear();
+            role.units[Squirrel] = {.id = Squirrel, .level = 1, .quantity = 100'000};
+        });
+        player.SetItemCount(ItemType::Gold, 1'000'000);
+        player.Tap("LobbyTabMenuView/伙伴");
+        player.Tap("UnitTabView/UnitItemView");
+        return PlaceOf("upgradeButton");
+    }
+    void TapQuickly(Vec2 finger, size_t taps = 8, const std::vector<double>& gaps = {0.325}) {
+        for (size_t tap = 0; tap < taps; ++tap) {
+            player.TapAt(finger);  // This takes three frames.
+            world.Run(gaps[tap % gaps.size()] - 0.075);
         }
     }
 };
@@ -67,19 +84,29 @@ TEST_P(PaceTest, LastStepsOfTenAchievementsAreClaimedByTenTaps) {
     EXPECT_LE(taps, 11);
 }
 
-TEST_P(PaceTest, TenUpgradesTakeElevenTaps) {
-    static constexpr int Squirrel = 1001;
-    player.EditRole([](GDRole& role) {
-        role.units.clear();
-        role.units[Squirrel] = {.id = Squirrel, .level = 1, .quantity = 100'000};
-    });
-    player.SetItemCount(ItemType::Gold, 1'000'000);
-    player.Tap("LobbyTabMenuView/伙伴");
-    player.Tap("UnitTabView/UnitItemView");
+TEST_P(PaceTest, EveryUpgradeCountsAtAnyPaceButADoubleTapOnce) {
+    constexpr int Taps = 10;
+    struct Pace {
+        std::vector<double> gaps;  // Between the taps, again and again.
+        int upgrades;
+    };
+    const Vec2 finger = OpenSquirrel();
     SlowDown();
-    int taps = player.TapSteadily(5, {"UnitInformationPopup/upgradeButton"},
-                                  [] { return OutGameClient::Role().GetUnitLevel(Squirrel) == 11; });
-    EXPECT_LE(taps, 12) << "the second is the rest of a double tap";
+    for (const auto& [gaps, upgrades] :
+         {Pace{{1}, Taps},
+          {{0.5}, Taps},
+          {{0.4}, Taps},
+          {{0.325}, Taps},
+          {{0.45, 0.275}, Taps},
+          {{0.275, 0.325, 0.3, 0.475, 0.275}, Taps - 1},  // The second tap may be the rest of a double tap.
+          {{0.25}, Taps - 1},
+          {{0.2}, Taps - 1},
+          {{0.175, 0.8}, Taps / 2}}) {
+        player.EditRole([](GDRole& role) { role.units[Squirrel].level = 1; });
+        TapQuickly(finger, Taps, gaps);
+        world.Run(1);
+        EXPECT_EQ(player.Role().GetUnitLevel(Squirrel), 1 + upgrades) << testing::PrintToString(gaps);
+    }
 }
 
 TEST_P(PaceTest, EachMailTakesATapToClaimOneToSkipAndOneToClose) {
@@ -237,6 +264,28 @@ TEST_P(PracticePaceTest, TapsThatJustMissTheBattleButtonDontSilenceIt) {
     player.WaitForBattle();
 }
 
+struct SlowPaceTest : PaceTest {};
+
+TEST_P(SlowPaceTest, UpgradesGoOnWithTheTapAfterTheAnswer) {
+    const Vec2 finger = OpenSquirrel();
+    SlowDown();
+    TapQuickly(finger, 9);
+    world.Run(2);
+    EXPECT_EQ(player.Role().GetUnitLevel(Squirrel), 1 + (GetParam() < 0.3 ? 9 : 3));
+}
+
+TEST_P(SlowPaceTest, ImpatientTapsPayForOneResetOnceTheWaitIsSeen) {
+    player.SetItemCount(ItemType::Diamond, 10'000);
+    player.Tap("LobbyTabMenuView/商店");
+    player.Tap("costResetButton");
+    const Vec2 finger = PlaceOf("costResetButton");
+    SlowDown();
+    TapQuickly(finger, 4);
+    world.Run(2);
+    EXPECT_EQ(player.Role().dailyShopCostResetCount, 1 + (GetParam() < 0.3 ? 4 : 1));
+}
+
+INSTANTIATE_TEST_SUITE_P(RoundTrip, SlowPaceTest, testing::Values(0.15, 1.0));
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PaceTest, testing::Values(0.0, 0.1));
 INSTANTIATE_TEST_SUITE_P(RoundTrip, PracticePaceTest, testing::Values(0.0, 0.1));
 INSTANTIATE_TEST_SUITE_P(RoundTrip, RecruitPaceTest, testing::Values(0.0, 0.1));

@@ -4,20 +4,11 @@ REGISTER_COMPONENT(Button);
 
 void Button::OnCreate() { CatchHits(node); }
 
-namespace {
-struct LastTapped {
-    Ref<Button> button;
-};
-}  // namespace
-
 void Button::Click() {
-    constexpr RealSeconds DoubleTap(0.3), LongestWait(60);
+    constexpr RealSeconds LongestWait(60);
     const RealSeconds now = Loop().RealTime();
-    const bool isAgain = std::exchange(Service<LastTapped>().button, Ref<Button>(this)) == this;
-    const bool isQuick = now < std::exchange(lastTap, now) + DoubleTap && isAgain;
-    if (!isQuick) firstTap = now;
-    const bool isSecondHalf = isQuick && now < firstTap + DoubleTap;  // The handler may have been faster.
-    if (handler && (handler.Finished() ? isSecondHalf : now < handlerStart + LongestWait)) return;
+    // The handler may have been faster than the second half of a double tap.
+    if (handler && (handler.Finished() ? Service<Pointer>().IsSecondHalf() : now < handlerStart + LongestWait)) return;
     Ref<Button> self = this;
     Task<> started;
     {

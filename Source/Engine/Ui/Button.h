@@ -37,7 +37,6 @@ class Button : public Component {
     Completion<> next;
     Task<> handler;  // The task that the last tap started, if any.
     RealSeconds handlerStart;
-    RealSeconds firstTap, lastTap{-1};  // Of the present run of quick taps.
     bool down = false;
     float depth = 0;  // progress of the press animation, 0 to 1
 };

@@ -172,16 +172,29 @@ static bool IsStillThere(const Ref<Node>& target, Vec2 point) {
     return target && std::ranges::any_of(Pointer::HitsAt(point), reaches);
 }
 
-// What a tap at this point clicks, or else hits. None where it hits nothing.
+static bool IsInvisible(const Graphic& graphic) {
+    auto hides = [](const Node& node) {
+        const auto* group = node.Get<TransparencyGroup>();
+        return group && group->opacity <= 0;
+    };
+    const Node* above = &graphic.node;
+    while (above && !hides(*above)) above = above->Parent();
+    return above || graphic.color.a == 0;
+}
+
+// What a tap at this point clicks, or else hits, as the player sees it: what only blocks taps counts once it is
+// visible. None where it hits nothing.
 static std::optional<Ref<Node>> TargetAt(Vec2 point) {
-    Node* hit = HitAt(point);
-    if (!hit) return {};
-    Node* target = Nearest(hit, ComponentType::PointerClick);
-    return target ? target : hit;
+    for (Graphic* hit : Pointer::HitsAt(point)) {
+        if (Node* target = Nearest(&hit->node, ComponentType::PointerClick)) return target;
+        if (!IsInvisible(*hit)) return hit->node;
+    }
+    return {};
 }
 
 void Pointer::CompareWithLastTap() {
-    constexpr RealSeconds DoubleTap(0.2), Pause(0.5);  // Between a click and the next press; between two presses.
+    constexpr RealSeconds DoubleTap(0.3), Pause(0.5);  // Between two presses.
+    constexpr RealSeconds Reaction(0.2);               // Between a click and the next press.
     constexpr RealSeconds Notice(1);  // After this time, the player has noticed what the taps have changed.
     constexpr RealSeconds Forever(std::numeric_limits<double>::infinity());
     constexpr float SameSpot = 96, SamePoint = 58;  // In units of layouts. A finger never hits a point twice.
@@ -189,17 +202,20 @@ void Pointer::CompareWithLastTap() {
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
     const Vec2 before = std::exchange(lastPoint, now.start);
     const float moved = glm::length(now.start - before) / Service<Screen>().Unit();
-    const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
-    if (moved >= SameSpot || !isQuick) {
+    const RealSeconds previous = std::exchange(lastTap, Loop().RealTime());
+    if (moved >= SameSpot || time >= previous + Pause || (awaited && clicked == awaited)) {
         hastyUntil = strayUntil = lastTap;
     } else if (TargetAt(before) != lastTapped) {
         const bool hasOpened = lastTapped == lastClicked && IsStillThere(lastClicked, before);
-        hastyUntil = lastTap + Notice;
-        strayUntil = std::max(strayUntil, hasOpened ? hastyUntil : Forever);
+        hastyUntil = clicked == lastClicked ? lastTap : lastTap + Notice;
+        strayUntil = std::max(strayUntil, hasOpened ? lastTap + Notice : Forever);
     }
-    lastTapped = TargetAt(now.start);
-    // The second half of a double tap clicks nothing but what the first half did: what has opened since wasn't meant.
-    if (moved < SamePoint && clicked != lastClicked && time < lastClick + DoubleTap) clicked = nullptr;
+    const auto target = TargetAt(now.start);
+    const RealSeconds gap = target == lastTapped ? lastTap - previous : Forever;
+    lastTapped = target;
+    isSecondHalf = gap < std::min(DoubleTap, std::exchange(lastGap, gap) * (1.0 / 3));
+    // What has opened under the finger only just now wasn't meant.
+    if (moved < SamePoint && clicked != lastClicked && time < lastClick + Reaction) clicked = nullptr;
 }
 
 void Pointer::Drag() {

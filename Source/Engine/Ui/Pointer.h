@@ -35,8 +35,13 @@ class Pointer {
     // tap must not buy anything until the player pauses for half a second. If the taps have only opened what they hit
     // now, they count after a second: the player means it.
     bool IsStray() const { return lastTap < strayUntil; }
-    // The same, but for a second in any case: for what is no great loss, such as the stamina of a battle.
+    // The same, but for a second in any case, and not for the button that the player tapped last: for what is no great
+    // loss, such as an upgrade or the stamina of a battle.
     bool IsHasty() const { return lastTap < hastyUntil; }
+    // Whether the last tap is the second half of a double tap: it came soon, and three times as soon as the one before.
+    // So a player who goes on tapping at any pace makes none.
+    bool IsSecondHalf() const { return isSecondHalf; }
+    Ref<Node> awaited;  // The button that a tutorial asks for. A tap on it is neither stray nor hasty.
 
     // All graphics that catch hits at this point, topmost first.
     static std::vector<Graphic*> HitsAt(Vec2 point);
@@ -78,6 +83,8 @@ class Pointer {
     Ref<Node> lastClicked;
     std::optional<Ref<Node>> lastTapped;  // It may have taken no click. None if the tap hit nothing.
     RealSeconds lastClick{-1}, lastTap{-1}, strayUntil{-1}, hastyUntil{-1};
+    RealSeconds lastGap;  // Between the last two taps on the same thing.
+    bool isSecondHalf = false;
     Vec2 lastPoint{0, 0};  // Of the last tap.
     Subscription updating;
 };
@@ -95,6 +102,7 @@ class Raycaster : public Component {
 // An invisible graphic that catches hits in its node's rectangle.
 class ClickArea : public Graphic {
   public:
+    ClickArea() { color.a = 0; }
     void Draw(Painter&) override {}
 };
 

@@ -47,6 +47,7 @@ void RelicInformationPopup::ShowRelic(const Table::Relic* relic) {
 }
 
 Task<> RelicInformationPopup::OnClickUpgrade() {
+    if (Service<Pointer>().IsHasty()) co_return;  // The tap was meant for the card.
     const Table::Relic* relic = Data.TableData;
     if (!co_await Controller::Relic::UpgradeRelic(relic->Id)) co_return;
     CollectionOrder::RedrawAfterAction(*this);

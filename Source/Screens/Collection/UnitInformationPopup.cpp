@@ -172,6 +172,7 @@ void UnitInformationPopup::RefreshReddot() {
 // ---- actions --------------------------------------------------------------------------------------------------------
 
 Task<> UnitInformationPopup::OnClickUpgrade() {
+    if (Service<Pointer>().IsHasty()) co_return;  // The tap was meant for the card.
     const Table::PlayerUnit* unit = Data.TableData;
     if (!co_await Controller::Unit::UpgradeUnit(unit->Id)) co_return;
     CollectionOrder::RedrawAfterAction(*this);

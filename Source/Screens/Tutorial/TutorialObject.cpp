@@ -57,10 +57,10 @@ TutorialPrompt TutorialObject::Prompt() const {
         prompt.text = tutorialDescription.Text();
         prompt.bubble = tutorialDescription.root;
     }
-    if (awaitedButton) {
+    if (const Ref<Node>& button = Service<Pointer>().awaited) {
         prompt.kind = Button;
-        prompt.button = awaitedButton;
-        prompt.at = prompt.to = hasHand ? tutorialDrag.From() : awaitedButton->WorldCenter();
+        prompt.button = button;
+        prompt.at = prompt.to = hasHand ? tutorialDrag.From() : button->WorldCenter();
     } else if (hasHand) {
         prompt.kind = tutorialDrag.IsDrag() ? Drag : TapAt;
         prompt.at = tutorialDrag.From();
@@ -90,10 +90,11 @@ Task<> TutorialObject::WaitButtonClick(Node& buttonObj, ButtonHint hint) {
         // Unlike a nested canvas, a sorting group also raises a button that is in the world.
         Ref<SortingGroup> raised = buttonObj.Add<SortingGroup>();
         raised->Apply({.sorting = {.order = RaisedOrder}, .atRoot = true});
-        awaitedButton = button->node;
-        Subscription lower([this, raised, awaited = awaitedButton] {
+        Service<Pointer>().awaited = button->node;
+        Subscription lower([raised, mine = Ref(button->node)] {
             if (raised) raised->node.Remove(*raised);
-            if (awaitedButton == awaited) awaitedButton = nullptr;
+            Ref<Node>& awaited = Service<Pointer>().awaited;
+            if (awaited == mine) awaited = nullptr;
         });
         Subscription hand = NewHint();
         if (hint.isShowClick) tutorialDrag.ShowTap(button->node, hint.offset);

@@ -82,7 +82,6 @@ class TutorialObject final : public Component, private Bindings {
     void SetLock(bool isLock);
     Subscription NewHint();  // Counts a prompt. Ending it hides the hand, unless a later hint has taken it over.
 
-    Ref<Node> awaitedButton;
     int prompts = 0, hints = 0;
     Scope listening;
 };
