@@ -19,8 +19,6 @@ Rect PixelsBetween(Vec2 a, Vec2 b) {
     return {low, glm::round(glm::max(a, b)) - low};
 }
 
-bool IsUpright(const Affine& place) { return place.xy == 0 && place.yx == 0; }
-
 void FillRect(SDL_Renderer* renderer, const SDL_FRect& area, SDL_Color c) {
     SDL_SetRenderDrawBlendMode(renderer, c.a == 255 ? SDL_BLENDMODE_NONE : SDL_BLENDMODE_BLEND);
     SDL_SetRenderDrawColor(renderer, c.r, c.g, c.b, c.a);
@@ -64,52 +62,6 @@ void StretchRows(SDL_Renderer* renderer, const Texture& texture, const SDL_Rect&
         if (color.a > 0) FillRect(renderer, {to.x, to.y + top, to.w, next - top}, color);
         top = next;
     }
-}
-
-// Draws an area of a texture with an upright transform. The scale decides on the mipmap; by default it is that from the
-// area to the target.
-void DrawUpright(SDL_Renderer* renderer, const Painter& painter, const Texture& texture, const Rect& area,
-                 const Rect& target, const Color& tinted, std::optional<Vec2> scale = {}) {
-    const Affine& place = painter.place;
-    const std::optional<Rect>& clip = painter.clip;
-    Vec2 a = place.Apply({target.min.x, target.Max().y}), b = place.Apply({target.Max().x, target.min.y});
-    int flip = (b.x < a.x ? SDL_FLIP_HORIZONTAL : 0) | (b.y < a.y ? SDL_FLIP_VERTICAL : 0);
-    auto [low, size] = PixelsBetween(a, b);
-    if (size.x <= 0 || size.y <= 0) return;
-    const Texture* seen = &texture;
-    Rect part = area;
-    // Use a mipmap when drawing at half the size or less, but keep a spark of one pixel bright.
-    Vec2 shown = scale ? *scale : std::min(size.x, size.y) > 1 ? size / part.size : Vec2(1);
-    for (; std::max(shown.x, shown.y) <= 0.5f; shown *= 2.0f) {
-        seen = &seen->As(Texture::Half);
-        part = {part.min * 0.5f, part.size * 0.5f};
-    }
-    for (int axis = 0; clip && !flip && axis < 2; ++axis) {  // SDL would stretch the whole texture before clipping
-        float stretch = size[axis] / part.size[axis];
-        if (size[axis] < 2048 || stretch < 1) continue;
-        float first = std::max(0.0f, std::floor((clip->min[axis] - low[axis]) / stretch));
-        float last = std::min(part.size[axis], std::ceil((clip->Max()[axis] - low[axis]) / stretch));
-        part.min[axis] += first;
-        part.size[axis] = last - first;
-        low[axis] += std::round(first * stretch);
-        size[axis] = std::round((last - first) * stretch);
-    }
-    part = PixelsBetween(part.min, part.Max());
-    SDL_Rect from{static_cast<int>(part.min.x), static_cast<int>(part.min.y), static_cast<int>(part.size.x),
-                  static_cast<int>(part.size.y)};
-    SDL_FRect to{low.x, low.y, size.x, size.y};
-    constexpr float Large = 64 * 64;  // pixels
-    SDL_Texture* source = seen->Uploaded(renderer);
-    if (!source) return;
-    if (!flip && size != part.size && size.x * size.y >= Large && HasPlainRows(*seen, from))
-        return StretchRows(renderer, *seen, from, to, tinted, clip);
-    SDL_Color c = ToSdl(tinted);
-    SDL_SetTextureColorMod(source, c.r, c.g, c.b);
-    SDL_SetTextureAlphaMod(source, c.a);
-    if (flip)
-        SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));
-    else
-        SDL_RenderCopyF(renderer, source, &from, &to);
 }
 
 }  // namespace
@@ -160,9 +112,6 @@ void Painter::Draw(const Picture& picture, const Rect& target, const Color& colo
         Draw(*picture.texture, picture.area, flipped, color);
         return;
     }
-    Color tinted = color * tint;
-    if (tinted.a <= 0) return;
-    UseClip();
     PaintBudget::Exemption now(Service<PaintBudget>(), true);  // Icons and texts mustn't appear before their panel.
     // Nine-slice: the corners keep their size unless the target is smaller than they are.
     float shrinkX = std::min(1.0f, target.size.x / std::max(1.0f, left + right));
@@ -178,20 +127,19 @@ void Painter::Draw(const Picture& picture, const Rect& target, const Color& colo
     for (int y = 0; y < 3; ++y) {
         for (int x = 0; x < 3; ++x) {
             Rect part{{toX[x], toY[y + 1]}, {toX[x + 1] - toX[x], toY[y] - toY[y + 1]}};
-            if (part.size.x <= 0 || part.size.y <= 0 || !Visible(part)) continue;
-            Rect area{{fromX[x], fromY[y]}, {fromX[x + 1] - fromX[x], fromY[y + 1] - fromY[y]}};
-            if (IsUpright(place))
-                DrawUpright(renderer, *this, Seen(*picture.texture), area, part, tinted, scale);
-            else
-                Draw(*picture.texture, area, part, color);
+            if (part.size.x <= 0 || part.size.y <= 0) continue;
+            Draw(*picture.texture, {{fromX[x], fromY[y]}, {fromX[x + 1] - fromX[x], fromY[y + 1] - fromY[y]}}, part,
+                 color, scale);
         }
     }
 }
 
-void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color) {
+void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color,
+                   std::optional<Vec2> scale) {
     Color tinted = color * tint;
     if (tinted.a <= 0 || !Visible(target)) return;
-    if (!IsUpright(place)) {
+    bool upright = place.xy == 0 && place.yx == 0;
+    if (!upright) {
         Vec2 pixels = glm::abs(target.size * place.Scale());
         constexpr float most = 800;  // larger triangles overflow in SDL's software renderer
         if (std::max(pixels.x, pixels.y) > most) {
@@ -215,13 +163,50 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
         return;
     }
     UseClip();
-    DrawUpright(renderer, *this, Seen(texture), area, target, tinted);
+    Vec2 a = place.Apply({target.min.x, target.Max().y}), b = place.Apply({target.Max().x, target.min.y});
+    int flip = (b.x < a.x ? SDL_FLIP_HORIZONTAL : 0) | (b.y < a.y ? SDL_FLIP_VERTICAL : 0);
+    auto [low, size] = PixelsBetween(a, b);
+    if (size.x <= 0 || size.y <= 0) return;
+    const Texture* seen = &Seen(texture);
+    Rect part = area;
+    // Use a mipmap when drawing at half the size or less, but keep a spark of one pixel bright.
+    Vec2 shown = scale ? *scale : std::min(size.x, size.y) > 1 ? size / part.size : Vec2(1);
+    for (; std::max(shown.x, shown.y) <= 0.5f; shown *= 2.0f) {
+        seen = &seen->As(Texture::Half);
+        part = {part.min * 0.5f, part.size * 0.5f};
+    }
+    for (int axis = 0; clip && !flip && axis < 2; ++axis) {  // SDL would stretch the whole texture before clipping
+        float stretch = size[axis] / part.size[axis];
+        if (size[axis] < 2048 || stretch < 1) continue;
+        float first = std::max(0.0f, std::floor((clip->min[axis] - low[axis]) / stretch));
+        float last = std::min(part.size[axis], std::ceil((clip->Max()[axis] - low[axis]) / stretch));
+        part.min[axis] += first;
+        part.size[axis] = last - first;
+        low[axis] += std::round(first * stretch);
+        size[axis] = std::round((last - first) * stretch);
+    }
+    part = PixelsBetween(part.min, part.Max());
+    SDL_Rect from{static_cast<int>(part.min.x), static_cast<int>(part.min.y), static_cast<int>(part.size.x),
+                  static_cast<int>(part.size.y)};
+    SDL_FRect to{low.x, low.y, size.x, size.y};
+    constexpr float Large = 64 * 64;  // pixels
+    SDL_Texture* source = seen->Uploaded(renderer);
+    if (!source) return;
+    if (!flip && size != part.size && size.x * size.y >= Large && HasPlainRows(*seen, from))
+        return StretchRows(renderer, *seen, from, to, tinted, clip);
+    SDL_Color c = ToSdl(tinted);
+    SDL_SetTextureColorMod(source, c.r, c.g, c.b);
+    SDL_SetTextureAlphaMod(source, c.a);
+    if (flip)
+        SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));
+    else
+        SDL_RenderCopyF(renderer, source, &from, &to);
 }
 
 void Painter::Fill(const Rect& target, const Color& color) {
     Color tinted = color * tint;
     if (tinted.a <= 0) return;
-    if (!IsUpright(place)) {
+    if (place.xy != 0 || place.yx != 0) {
         Vec2 low = target.min, high = target.Max();
         Vertex corners[] = {
             {low, {}, color}, {{high.x, low.y}, {}, color}, {high, {}, color}, {{low.x, high.y}, {}, color}};

@@ -31,7 +31,9 @@ class Painter {
     void Clip(const Rect& local);           // intersects the current clip with this area
     void Draw(const Picture& picture, const Rect& target, const Color& color = {}, bool flipX = false,
               bool flipY = false);
-    void Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color);
+    // The scale decides on the mipmap; by default it is that from the area to the target.
+    void Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color,
+              std::optional<Vec2> scale = {});
     void Fill(const Rect& target, const Color& color);
     void Triangles(std::span<const Vertex> vertices, std::span<const int> indices, const Texture* texture = nullptr);
 
