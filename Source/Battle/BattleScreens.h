@@ -103,7 +103,8 @@ class BattleScreens {
     virtual void OfferWaveReward(NetPlayer&, const Table::WaveReward&,
                                  std::vector<const Table::PlayerUnit*> /*choice*/) {}
     virtual void RefreshWaveReward(float /*seconds left*/) {}
-    virtual int MarkedWaveReward() const { return -1; }  // An index into the choice, or past its end for the gamble.
+    // The card that the local player has marked: an index into the choice, past its end for the gamble, or -1 for none.
+    virtual int MarkedWaveReward() const { return -1; }
     virtual void HideWaveReward() {}
     virtual void AwaitResult(bool) {}                            // The server's answer is late, or has arrived.
     virtual Task<> ShowResult(const GameResult&) { co_return; }  // Completes when the player closes it.
