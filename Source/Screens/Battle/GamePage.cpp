@@ -135,6 +135,7 @@ Task<> GamePage::HideChallengeButton() {
 void GamePage::OnClickChallengeBoss() {
     if (isHideChallenge) return Toast::Show(LocalizationManager::GetText("ingame_challenge_started"));
     if (!Data.Player_1) return;  // The battle has ended.
+    EventManager::emit(GlobalSignal::Event_InGameAnyUI);
     auto& detail = Popups().Get<ChallengeBossDetailPopup>();
     detail.Data = {Data.Player_1->ChallengeTableDataId};
     ToggleShown(detail);
