@@ -29,9 +29,9 @@ void InGameMessage::ShowOther(std::string_view textKey) {
 }
 
 void InGameAnimation::Show(std::function<Task<>()> banner, PopupPriority priority) {
-    constexpr RealSeconds News(10);
+    constexpr RealSeconds LongestWait(10);  // Such as behind an open popup.
     auto unlessOld = [=, since = Loop().RealTime()]() -> Task<> {
-        if (Loop().RealTime() > since + News) co_return;  // An open popup has held it back.
+        if (Loop().RealTime() > since + LongestWait) co_return;
         const auto* match = InGameController::Instance();
         if (!match || !match->IsEnd) co_await banner();  // Otherwise, it would cover the reason of the end.
     };

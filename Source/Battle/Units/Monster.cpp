@@ -173,7 +173,8 @@ void Monster::OnReplay() {
     Walk();
 }
 
-// The page's title would cover the bars above a boss on the field's upper edge. There, they slide down to its feet.
+// The page's title would cover the bars above a boss on the upper edge of the partner's path, at 6.45. On the way
+// there, they slide down to its feet.
 static Vec2 PlaceOfBossBars(float height) {
     constexpr float From = 5.7f, To = 5.9f, Drop = 1.85f;
     return {0, -Drop * glm::smoothstep(From, To, height)};

@@ -350,11 +350,12 @@ void GameResultPopup::OnClickButton() {
     constexpr RealSeconds ClickInterval{1};
     if (lastClickTime && Loop().RealTime() < *lastClickTime + ClickInterval) return;
     lastClickTime = Loop().RealTime();
-    if (!InLobby() && Data.OnClick) {
+    if (InLobby()) return Hide();
+    if (Data.OnClick) {
         if (Data.IsTutorialB) MuteUntilHidden();
         return Data.OnClick();
     }
-    if (!InLobby()) Loading::Show<LoadingPage>();  // The popup fades over it instead of the empty battlefield.
+    Loading::Show<LoadingPage>();  // The popup fades over it instead of the empty battlefield.
     Hide();
 }
 

@@ -14,12 +14,13 @@ class LevelUpGauge {
         : need(oldNeed), newNeed(newNeed), exp(exp), particles(particles) {}
 
     int64_t Have() const {  // The text is "Have/Need".
-        return Further() > 0 ? exp : int64_t{need} * (10 + Further()) / 10;
+        return HasRolledOver() ? exp : int64_t{need} * (10 - Filling + arrived) / 10;
     }
     float Fill() const {
         if (need <= 0) return 0;
         const float full = static_cast<float>(Have()) / static_cast<float>(need);
-        return Further() > 0 ? full * static_cast<float>(Further()) / static_cast<float>(particles - Filling) : full;
+        if (!HasRolledOver()) return full;
+        return full * static_cast<float>(arrived - Filling) / static_cast<float>(particles - Filling);
     }
     int Need() const { return need; }
     int Arrived() const { return arrived; }
@@ -31,8 +32,8 @@ class LevelUpGauge {
     }
 
   private:
-    static constexpr int Filling = MinParticles - 1;   // particles
-    int Further() const { return arrived - Filling; }  // Particles since the old level was full; negative before that.
+    static constexpr int Filling = MinParticles - 1;  // The particles that fill the old level, each by a tenth.
+    bool HasRolledOver() const { return arrived > Filling; }
 
     int need = 0, newNeed = 0;
     int64_t exp = 0;

@@ -132,7 +132,7 @@ void ChatRoomMsgLoopContainer::ShowNewest(const Params& lines) {
     if (!lines.empty()) scrollRect.SetPosition({0, 1});
 }
 
-// The button for a private chat closes with the list.
+// The button for a private chat closes with the list, also when the player only switches to another tab.
 void ChatRoomMsgLoopContainer::OnUnmanagedHide() { Service<DataHelper>().privateTalkId = -1; }
 
 bool ChatRoomMsgLoopContainer::FollowsNewLines() const {
