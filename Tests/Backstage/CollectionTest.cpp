@@ -237,8 +237,8 @@ TEST_F(CollectionTest, TwoTapsOnACardBuyNoUpgradeUnseen) {
     player.EditRole([](GDRole& role) {
         for (const auto* unit : Table::PlayerUnit::GetOwnable())
             role.units[unit->Id] = {.id = unit->Id, .level = 1, .quantity = 1000};
-        for (const auto* relic : Table::Relic::List())
-            role.relics[relic->Id] = {.id = relic->Id, .level = 1, .quantity = 1000};
+        for (const auto& relic : Table::Relic::Items())
+            role.relics[relic.Id] = {.id = relic.Id, .level = 1, .quantity = 1000};
     });
     player.SetItemCount(ItemType::Gold, 1'000'000);
     for (const auto& [tab, card] : {std::pair("LobbyTabMenuView/伙伴", "UnitTabView/UnitItemView"),

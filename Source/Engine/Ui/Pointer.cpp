@@ -12,14 +12,14 @@ REGISTER_COMPONENT(ClickArea);
 
 // ---- hit testing ----------------------------------------------------------------------------------------------------
 
-std::vector<Graphic*> Pointer::HitsAt(Vec2 point) {
+std::vector<Graphic*> Pointer::HitsAt(Vec2 point, bool transparentToo) {
     std::vector<Camera*> cameras = Camera::All();
     std::ranges::reverse(cameras);
     Vec2 pixel{point.x, static_cast<float>(Service<Screen>().Height()) - point.y};
 
     std::vector<Graphic*> hits;
     for (const Camera* camera : cameras) {
-        std::vector<Visible> visible = FindVisible(*camera, true);
+        std::vector<Visible> visible = FindVisible(*camera, transparentToo);
         Affine toPixels = camera->ToPixels();
         for (auto it = visible.rbegin(); it != visible.rend(); ++it) {
             Graphic& graphic = *it->graphic;
@@ -172,48 +172,41 @@ static bool IsStillThere(const Ref<Node>& target, Vec2 point) {
     return target && std::ranges::any_of(Pointer::HitsAt(point), reaches);
 }
 
-static bool IsInvisible(const Graphic& graphic) {
-    auto hides = [](const Node& node) {
-        const auto* group = node.Get<TransparencyGroup>();
-        return group && group->opacity <= 0;
-    };
-    const Node* above = &graphic.node;
-    while (above && !hides(*above)) above = above->Parent();
-    return above || graphic.color.a == 0;
-}
-
 // What a tap at this point clicks, or else hits, as the player sees it: what only blocks taps counts once it is
 // visible. None where it hits nothing.
 static std::optional<Ref<Node>> TargetAt(Vec2 point) {
-    for (Graphic* hit : Pointer::HitsAt(point)) {
+    for (Graphic* hit : Pointer::HitsAt(point, false)) {
         if (Node* target = Nearest(&hit->node, ComponentType::PointerClick)) return target;
-        if (!IsInvisible(*hit)) return hit->node;
+        if (hit->color.a > 0) return hit->node;
     }
     return {};
 }
 
+bool Pointer::IsSecondHalf() const {
+    constexpr RealSeconds DoubleTap(0.3);
+    return lastTap > firstTap && lastTap < firstTap + DoubleTap;
+}
+
 void Pointer::CompareWithLastTap() {
-    constexpr RealSeconds DoubleTap(0.3), Pause(0.5);  // Between two presses.
-    constexpr RealSeconds Reaction(0.2);               // Between a click and the next press.
-    constexpr RealSeconds Notice(1);  // After this time, the player has noticed what the taps have changed.
+    constexpr RealSeconds Pause(0.5);     // Between two presses.
+    constexpr RealSeconds Reaction(0.2);  // Between a click and the next press.
+    constexpr RealSeconds Notice(1);      // After this time, the player has noticed what the taps have changed.
     constexpr RealSeconds Forever(std::numeric_limits<double>::infinity());
     constexpr float SameSpot = 96, SamePoint = 58;  // In units of layouts. A finger never hits a point twice.
     // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
     const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
     const Vec2 before = std::exchange(lastPoint, now.start);
     const float moved = glm::length(now.start - before) / Service<Screen>().Unit();
-    const RealSeconds previous = std::exchange(lastTap, Loop().RealTime());
-    if (moved >= SameSpot || time >= previous + Pause || (awaited && clicked == awaited)) {
+    const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
+    if (moved >= SameSpot || !isQuick || (awaited && clicked == awaited)) {
         hastyUntil = strayUntil = lastTap;
     } else if (TargetAt(before) != lastTapped) {
         const bool hasOpened = lastTapped == lastClicked && IsStillThere(lastClicked, before);
         hastyUntil = clicked == lastClicked ? lastTap : lastTap + Notice;
         strayUntil = std::max(strayUntil, hasOpened ? lastTap + Notice : Forever);
     }
-    const auto target = TargetAt(now.start);
-    const RealSeconds gap = target == lastTapped ? lastTap - previous : Forever;
-    lastTapped = target;
-    isSecondHalf = gap < std::min(DoubleTap, std::exchange(lastGap, gap) * (1.0 / 3));
+    const auto tappedBefore = std::exchange(lastTapped, TargetAt(now.start));
+    if (!isQuick || lastTapped != tappedBefore) firstTap = lastTap;
     // What has opened under the finger only just now wasn't meant.
     if (moved < SamePoint && clicked != lastClicked && time < lastClick + Reaction) clicked = nullptr;
 }

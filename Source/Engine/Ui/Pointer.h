@@ -38,13 +38,13 @@ class Pointer {
     // The same, but for a second in any case, and not for the button that the player tapped last: for what is no great
     // loss, such as an upgrade or the stamina of a battle.
     bool IsHasty() const { return lastTap < hastyUntil; }
-    // Whether the last tap is the second half of a double tap: it came soon, and three times as soon as the one before.
-    // So a player who goes on tapping at any pace makes none.
-    bool IsSecondHalf() const { return isSecondHalf; }
+    // Whether the last tap is the second half of a double tap: it came within 0.3 seconds of the first tap after a
+    // pause. A player who goes on tapping means the later ones.
+    bool IsSecondHalf() const;
     Ref<Node> awaited;  // The button that a tutorial asks for. A tap on it is neither stray nor hasty.
 
     // All graphics that catch hits at this point, topmost first.
-    static std::vector<Graphic*> HitsAt(Vec2 point);
+    static std::vector<Graphic*> HitsAt(Vec2 point, bool transparentToo = true);
 
     // Calls a hook on a node's own components. Returns false if none of them has it.
     static bool Send(Node& node, ComponentType::Hook hook, const PointerEvent& event);
@@ -83,8 +83,7 @@ class Pointer {
     Ref<Node> lastClicked;
     std::optional<Ref<Node>> lastTapped;  // It may have taken no click. None if the tap hit nothing.
     RealSeconds lastClick{-1}, lastTap{-1}, strayUntil{-1}, hastyUntil{-1};
-    RealSeconds lastGap;  // Between the last two taps on the same thing.
-    bool isSecondHalf = false;
+    RealSeconds firstTap;  // Of the present run of quick taps on the same thing.
     Vec2 lastPoint{0, 0};  // Of the last tap.
     Subscription updating;
 };
