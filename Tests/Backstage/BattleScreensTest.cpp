@@ -325,6 +325,13 @@ TEST_F(BattleScreensTest, TapOnAnotherUnitShowsItsInformation) {
     player.Back();
     player.WaitUntilGone("InGameUnitInformationView", 1);
     EXPECT_FALSE(player.Sees("InteractionView") || player.Sees("SystemPopup"));
+
+    player.TapAt(PlaceOf(1004));
+    player.Tap("GamePage/challengeButton");
+    player.WaitFor("ChallengeBossDetailPopup");
+    world.Run(0.5);
+    player.Back();
+    player.WaitUntilGone("ChallengeBossDetailPopup", 1);
 }
 
 TEST_F(BattleScreensTest, DoubleTapOnAUnitSellsNothing) {

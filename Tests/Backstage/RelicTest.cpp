@@ -29,7 +29,7 @@ TEST(RelicTest, DoubleTapUpgradesOnce) {
     Open(RelicInformationParam{.TableData = Table::Relic::Get(Id)}).Detach();
     run(40);
     Node& popup = CanvasRoot::Popups().Find<RelicInformationPopup>()->node;
-    for (int wait : {8, 40}) {  // The server has answered when the second tap comes.
+    for (int wait : {0, 8, 40}) {  // The server has answered when the last tap comes.
         Service<Pointer>().Click(*popup.FindBelow("upgradeButton"));
         run(wait);
     }

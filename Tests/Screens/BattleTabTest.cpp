@@ -77,14 +77,14 @@ TEST(LevelUpGaugeTest, FillsTheOldLevelThenRollsOverToTheExperienceHeld) {
         EXPECT_EQ(std::pair(gauge.Have(), gauge.Need()), (std::pair<int64_t, int>(have, need)));
         EXPECT_NEAR(gauge.Fill(), fill, 0.001f);
     };
-    for (int need : {300, 1000, 1005}) {
-        LevelUpGauge gauge(need, 1200, 300, 5);
+    for (auto [need, particles] : {std::pair(300, 4), {1000, 5}, {1005, 7}}) {
+        LevelUpGauge gauge(need, 1200, 300, particles);
         for (int tenths : {7, 8, 9, 10}) {
             expect(gauge, need * tenths / 10, need, static_cast<float>(tenths) / 10);
             EXPECT_EQ(gauge.GainExp(), tenths == 10);
         }
-        expect(gauge, 300, 1200, 0.125f);
-        EXPECT_FALSE(gauge.GainExp());
+        expect(gauge, 300, 1200, 0.25f / static_cast<float>(particles - 3));
+        while (gauge.Arrived() < particles) EXPECT_FALSE(gauge.GainExp());
         expect(gauge, 300, 1200, 0.25f);
     }
 }

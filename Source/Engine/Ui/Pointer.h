@@ -41,7 +41,8 @@ class Pointer {
     // Whether the last tap is the second half of a double tap: it came within 0.3 seconds of the first tap after a
     // pause. A player who goes on tapping means the later ones.
     bool IsSecondHalf() const;
-    Ref<Node> awaited;  // The button that a tutorial asks for. A tap on it is neither stray nor hasty.
+    // The button that the player has been asked to tap, as in a tutorial. A tap on it is neither stray nor hasty.
+    Ref<Node> awaited;
 
     // All graphics that catch hits at this point, topmost first.
     static std::vector<Graphic*> HitsAt(Vec2 point, bool transparentToo = true);

@@ -75,9 +75,11 @@ TEST_F(PopupKitTest, ButtonIgnoresTapsWhileItsHandlerAwaits) {
     Tap(popup->buy.node);
     EXPECT_EQ(popup->requests, std::vector{7});
     popup->reply.Set();
+    Frames();
+    Tap(popup->buy.node);  // The second half of a double tap, after a quick reply.
+    EXPECT_EQ(popup->bought, 1);
     Frames(20);
     Tap(popup->buy.node);
-    Tap(popup->buy.node);  // The second half of a double tap, after a quick reply.
     EXPECT_EQ(popup->bought, 2);
 }
 
