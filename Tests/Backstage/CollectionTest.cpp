@@ -319,7 +319,7 @@ TEST_F(CollectionTest, MythBehindAWaveIsRefusedWithoutARequest) {
     OpenUnit(Dog);
     player.Tap("UnitInformationPopup/buyButton");
     EXPECT_FALSE(OnServer().IsUnitOwned(Dog));
-    EXPECT_EQ(Toast::LastToastText(), Localized("normal80_condtion_1"));
+    EXPECT_EQ(Toast::LastToastText(), "在普通之路守到第 40 波，就能购买这位伙伴");
 }
 
 TEST_F(CollectionTest, UnlockWaveIsNamedOnlyUntilTheMythIsOwned) {

@@ -188,8 +188,10 @@ Task<> UnitInformationPopup::OnClickUpgrade() {
 
 Task<> UnitInformationPopup::OnClickBuy() {
     const Table::PlayerUnit* unit = Data.TableData;
-    if (!ConditionHelper::IsWaveCleanOk(*unit))
-        co_return Toast::Show(LocalizationManager::GetText("normal80_condtion_1"));
+    if (!ConditionHelper::IsWaveCleanOk(*unit)) {
+        std::string road = LocalizationManager::GetText(fmt::format("lobby_road_{}", unit->UnlockParams[0]));
+        co_return Toast::Show(LocalizationManager::GetText("normal80_condtion_1", road, unit->UnlockParams[1]));
+    }
     // The new unit is revealed even if this popup has closed meanwhile.
     if (!co_await Controller::Unit::BuyUnit(unit->Id)) co_return;
     MarkSeen(SeenKind::Unit, unit->Id);
