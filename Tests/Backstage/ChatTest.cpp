@@ -240,7 +240,7 @@ TEST_F(ChatTest, SixthPartnerNeedsAPlaceThatMayBeFreed) {
     PushToPlayer(RIMConversationType::chatRoom, strangers.at(1), "找人私聊");
     player.Tap("worldTab");
     TalkToLastSender(player);
-    WaitForToast(player, "私聊名额已满");
+    WaitForToast(player, "今天的私聊名额已满，明天再来吧");
     EXPECT_EQ(LogOf(player).privateRoleIds, five);
     EXPECT_TRUE(LogOf(player).Conversation(strangers[1]).empty());
 
@@ -274,7 +274,7 @@ TEST_F(ChatTest, BattleResultRefusesAChatOnlyIfThereIsNoPlace) {
     player.WaitUntil([&] { return LogOf(player).privateRoleIds.size() == ChatLog::MaxPartners; });
     player.EditRole([&](GDRole& role) { role.chatInfo.roleList = LogOf(player).privateRoleIds; });
     chatWith(player.Role().id + 1000);
-    WaitForToast(player, "私聊名额已满");
+    WaitForToast(player, "今天的私聊名额已满，明天再来吧");
 }
 
 TEST_F(ChatTest, BlockedPartnerLeavesNoRedDot) {

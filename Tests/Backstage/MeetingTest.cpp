@@ -206,7 +206,7 @@ TEST(FriendRoomTest, RewardsTheHostOfANewcomer) {
     host.WaitFor("InGameStartView/新守护者");
     host.WaitForBattle();
     host.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
-    host.WaitFor("GameResultPopup/~奖励翻倍");
+    host.WaitFor("GameResultPopup/~卷轴翻倍");
     EXPECT_EQ(host.Role().inviteInfo.inviteTimes, before.inviteInfo.inviteTimes + 1);
     EXPECT_EQ(host.Role().inviteCount, before.inviteCount + 1);
 }
