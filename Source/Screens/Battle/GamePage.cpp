@@ -40,7 +40,8 @@ GamePage::GamePage() {
 
 GamePage* GamePage::Current() { return CanvasRoot::IsValid() ? CanvasRoot::Pages().Find<GamePage>() : nullptr; }
 
-TutorialMissionView& GamePage::TutorialMission() { return Views().Get<TutorialMissionView>(); }
+// It is part of the page, so that every banner covers it.
+TutorialMissionView& GamePage::TutorialMission() { return Views().Get<TutorialMissionView>({}, &node); }
 
 InGameMythicalUnitSpawnPopup& GamePage::MythicalUnitSpawnPopup() {
     auto& banner = Views().Get<InGameMythicalUnitSpawnPopup>({}, &Popups().layer);
