@@ -14,6 +14,7 @@
 #include "Data/Tables/Units.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
+#include "Engine/Draw/Visible.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/Signals.h"
@@ -811,6 +812,26 @@ TEST_F(HardPageTest, ShortestRangeReachesTheHuntMonsterFromEveryCell) {
         EXPECT_GT(Match::Controller().GetDeal(0), before) << cell;
         unit.MoveHome(-1);
     }
+}
+
+TEST_F(HardPageTest, BannersCoverTheGoalAndUrgentOnesTheHunt) {
+    const std::vector<std::string> fromTheBack{"TutorialMissionView", "WaveStartView", "DungeonPopup", "WaveAlertView",
+                                               "WaveBossStartView"};
+    match.Run(8);
+    Page().HuntPopup->Show();
+    Page().TutorialMission().PlayShow("goal").Detach();
+    match.Run(1);
+    Banner<WaveStartView>().Play({3});
+    Banner<WaveBossStartView>().Play({10});
+    Banner<InGameAlertView>("WaveAlertView").Play({});
+    match.Run(0.6f);
+    std::vector<std::string> drawn;
+    for (const Visible& each : FindVisible(*Service<Stage>().MainCamera)) {
+        const ViewBase* view = each.graphic->node.GetAbove<ViewBase>();
+        if (view && std::ranges::count(fromTheBack, view->Name())) drawn.push_back(view->Name());
+    }
+    drawn.erase(std::ranges::unique(drawn).begin(), drawn.end());
+    EXPECT_EQ(drawn, fromTheBack);
 }
 
 TEST_F(HardPageTest, HuntWidgetShowsProgress) {

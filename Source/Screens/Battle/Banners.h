@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Battle/BattleScreens.h"
+#include "Battle/Rules/Notices.h"
 #include "Data/Tables/Monsters.h"
 #include "Engine/Motion/Curve.h"
 #include "Framework/Signals.h"
@@ -41,6 +42,13 @@ class ShowEffectView : public TypedView<BannerBase, ViewKind::View, TParam, Empt
         return this->Run(special);
     }
 };
+
+// For banners that would cover the queued ones, which wait meanwhile.
+template <class TParam>
+Task<> PlayAlone(ShowEffectView<TParam>& banner, TParam param) {
+    Subscription hold = InGameAnimation::Instance().Hold();
+    co_await banner.PlayAsync(std::move(param));
+}
 
 template <class T>
 T& Banner(std::string_view name = {}) {

@@ -132,13 +132,6 @@ Task<> ClientScreens::Started(bool withNewcomer) {
 
 Task<> ClientScreens::DungeonStarted(float seconds) { return Banner<InGameDungeonStartView>().PlayAsync({seconds}); }
 
-// For banners that would cover the queued ones, which wait meanwhile.
-template <class TParam>
-static Task<> PlayAlone(ShowEffectView<TParam>& banner, TParam param) {
-    Subscription hold = InGameAnimation::Instance().Hold();
-    co_await banner.PlayAsync(std::move(param));
-}
-
 Task<> ClientScreens::WaveStarted(int wave, bool isBoss) {
     return isBoss ? PlayAlone(Banner<WaveBossStartView>(), {wave}) : Banner<WaveStartView>().PlayAsync({wave});
 }

@@ -51,7 +51,7 @@ Task<> InGameAlertView::PlayAndHide() {
 void GameTopDisplayView::Alert(InGameAlertView& alert) {
     if (Loop().RealTime() <= lastSinceTime || !InGameController::Instance()->IsStarted) return;
     lastSinceTime = Loop().RealTime() + AlertPause;
-    alert.Play({});
+    PlayAlone(alert, {}).Detach();
 }
 
 void GameTopDisplayView::ShowEmergency() {
