@@ -56,6 +56,8 @@ inline constexpr Signal<> Event_WXOnShow{"Event_WXOnShow"};
 
 namespace InGameSignal {
 inline constexpr Signal<> Event_TutorialB_MissionViewShown{"Event_TutorialB_MissionViewShown"};
+// 1 when the boss timer is shown, 0 when it is hidden. Nothing listens.
+inline constexpr Signal<int> Event_InGameBossAlert{"Event_InGameBossAlert"};
 inline constexpr Signal<> Event_TutorialBCancelDescription{"Event_TutorialBCancelDescription"};  // Nothing sends it.
 inline constexpr Signal<> Event_TutorialBMoveRoleDone{"Event_TutorialBMoveRoleDone"};  // The guide character has left.
 inline constexpr Signal<> Event_GameFinish{"Event_GameFinish"};

@@ -6,6 +6,7 @@
 #include "Battle/Session/ClientSession.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Numbers.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Screens/Battle/GamePage.h"
 
@@ -157,6 +158,7 @@ void GameTopDisplayView::RefreshBossTimer(float seconds) {
 
 void GameTopDisplayView::ShowBossTimer() {
     if (!IsLoaded()) return;
+    EventManager::emit(InGameSignal::Event_InGameBossAlert, 1);
     bossTimeRoot.Show();
     bossTimeAnim.Rebind();  // The previous boss's timer may still be hiding.
     bossTimeAnim.Set("Alert", false);
@@ -166,6 +168,7 @@ void GameTopDisplayView::ShowBossTimer() {
 Task<> GameTopDisplayView::CloseBossTimer() {
     auto hasBoss = [] { return WaveController::IsValid() && WaveController::Instance()->HasBoss(); };
     if (!IsLoaded() || hasBoss()) co_return;
+    EventManager::emit(InGameSignal::Event_InGameBossAlert, 0);
     HideEmergency();
     bossTimeAnim.Play("Hide");
     co_await Delay(GameMs(2000));
