@@ -442,6 +442,30 @@ TEST_F(BattlePageTest, BossAlertShowsAtThirtySeconds) {
     EXPECT_EQ(edges.animator->State(), "Pulse");   // Show() on every frame would never reach this state.
 }
 
+TEST_F(BattlePageTest, QuickBossKillLeavesBothTimersRight) {
+    std::vector<int> signals;
+    auto listening =
+        EventManager::Of(InGameSignal::Event_InGameBossAlert).Subscribe([&](int on) { signals.push_back(on); });
+    const Component& top = Page().topDisplayView;
+    const Animator& bossTimer = *Part(top, "bossTimeAnim").Get<Animator>();
+    WaveController::Instance()->StartWave(10);
+    match.Run(3);
+    screens.ShowBossTimer(true);  // As for the partner's boss, which follows a little later.
+    match.Run(0.2f);
+    EXPECT_EQ(bossTimer.State(), "Idle") << "it opens only once";
+
+    WaveController::Instance()->GetBosses().front()->TakeAway();
+    std::string last = Text(top, "bossTimeText");
+    match.Run(1.5f);
+    EXPECT_EQ(bossTimer.State(), "Hide");
+    EXPECT_EQ(Text(top, "bossTimeText"), last);
+    EXPECT_EQ(signals, (std::vector{1, 1, 0}));
+
+    EXPECT_TRUE(match.RunUntil([&] { return Text(top, "remainingTimeText") == "00:00"; }, 30));
+    match.Run(1.2f);
+    EXPECT_NE(Text(top, "remainingTimeText"), "00:00");
+}
+
 TEST_F(BattlePageTest, SelectedCellShowsItsActions) {
     auto offered = [&](int unitId, int count) {
         BoardCellObject* cell = nullptr;

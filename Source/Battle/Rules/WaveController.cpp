@@ -236,7 +236,9 @@ void WaveController::Frame() {
         }
     }
     if (!InGameController::Instance() || !Match().IsStarted) return;
-    float left = GetRemainTime();
+    // The next wave also waits for this one's last monster, for instance after a quick kill of the boss.
+    float spawning = static_cast<float>(static_cast<int>(WaveUnits.Size()) - SpawnIndex) * TableData().SpawnInterval;
+    float left = std::max(GetRemainTime(), spawning);
     Screens().RefreshTimer(left, IsBossWave());
     if (left > GateCountdown || ClientSession::IsTutorial()) return;
     if (std::exchange(gatesShownFor, Wave.Get()) != Wave && !IsBossWave()) Match().Map().ShowGate();

@@ -129,10 +129,11 @@ void GameTopDisplayView::PlayEnemyCountIdle() {
 
 void GameTopDisplayView::RefreshTimer(float seconds, bool isBossWave) {
     if (!IsLoaded()) return;
+    const auto& waves = *WaveController::Instance();
     if (int now = ToWhole<int>(std::floor(seconds)); std::exchange(shownSeconds, now) != now) {
         std::string text = ClockText(seconds);
-        bossTimeText.SetText(text);
-        remainingTimeText.SetText(text);
+        if (waves.HasBoss()) bossTimeText.SetText(text);  // Otherwise the boss timer closes.
+        remainingTimeText.SetText(waves.IsInfiniteWave() ? "∞" : text);
         bossAlertView->RefreshAlert(text);
     }
     if (isBossWave)
@@ -160,7 +161,7 @@ void GameTopDisplayView::ShowBossTimer() {
     if (!IsLoaded()) return;
     EventManager::emit(InGameSignal::Event_InGameBossAlert, 1);
     bossTimeRoot.Show();
-    bossTimeAnim.Rebind();  // The previous boss's timer may still be hiding.
+    if (bossTimeAnim.State() == "Hide") bossTimeAnim.Rebind();  // The previous boss's timer is still closing.
     bossTimeAnim.Set("Alert", false);
     HideEmergency();
 }
