@@ -25,8 +25,10 @@ namespace {
 const Table::ShopProduct* Product(int id) { return Table::ShopProduct::Get(id); }
 bool CanBuy(int id) { return Product(id) && OutGameClient::Role().CanBuyProduct(id); }
 
-Task<> ShowPackage(int product) {
-    if (!Has(Offers::LiveTriggers(), Product(product))) co_return;  // It may have ended while other popups were open.
+// While other popups were open, it may have ended, or the player may have looked at it.
+Task<> ShowPackage(int product, bool wasSeen) {
+    if (!Has(Offers::LiveTriggers(), Product(product))) co_return;
+    if (!wasSeen && Offers::IsSeen(*Product(product))) co_return;
     Task<> shown = Open(ShopNewPresentParam{.TableData = Product(product), .showBg = true});
     EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
     co_await std::move(shown);
@@ -58,7 +60,10 @@ void Offer(const ShopTriggerNotify& push) {  // Queues the packages if one can b
     auto& queue = LobbyPopupScheduler::Instance();
     bool inLobby = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
     if (std::ranges::any_of(packages, CanBuy)) {
-        for (int id : packages) queue.AddQueue([id] { return ShowPackage(id); }, PopupPriority::ShopTrigger, inLobby);
+        for (int id : packages) {
+            bool wasSeen = Product(id) && Offers::IsSeen(*Product(id));  // On an earlier occasion.
+            queue.AddQueue([=] { return ShowPackage(id, wasSeen); }, PopupPriority::ShopTrigger, inLobby);
+        }
     } else if (std::ranges::any_of(skins, CanBuy)) {
         queue.AddQueue(&ShowSkin, PopupPriority::SkinTrigger, inLobby);
     }

@@ -11,6 +11,7 @@
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Progress.h"
+#include "Data/Tables/Shops.h"
 #include "Data/Tables/Skills.h"
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
@@ -42,6 +43,13 @@ static bool SkillListsAgree(const PlayerUnit& unit) {
     return same(unit.InitializeSkillIds, unit.InitializeSkills) && same(unit.PassiveSkillIds, unit.PassiveSkills) &&
            same(unit.AttackSkillIds, unit.AttackSkills) && same(unit.ChanceSkillIds, unit.ChanceSkills) &&
            same(unit.ActiveSkillIds, unit.ActvieSkills);
+}
+
+static bool IsInTriggeredOffer(const PlayerUnit& unit) {
+    const ShopTrigger* offer = ShopTrigger::Get(unit.ProductMoveToId);
+    return offer && std::ranges::any_of(ShopProduct::Get(offer->Id)->Rewards, [&](const Reward& reward) {
+               return reward.GetFixedReward().ItemId == unit.Id;
+           });
 }
 
 static bool HasFewCooldowns(const PlayerUnit& unit) {
@@ -322,8 +330,8 @@ static const Rule rules[] = {
     Whole<PlayerUnit>("a player can own 97 at most", [] { return PlayerUnit::GetOwnable().size() <= 97; }),
     Whole<PlayerUnit>("only one can be shown as new",
                       [] { return std::ranges::count_if(PlayerUnit::Items(), &PlayerUnit::IsShowHero) <= 1; }),
-    Rows(&PlayerUnit::ProductMoveToId, "a unit that is shown as new must lead to a product",
-         [](auto& unit) { return !unit.IsShowHero || unit.ProductMoveToId; }),
+    Rows(&PlayerUnit::ProductMoveToId, "a unit that is shown as new must lead to a triggered offer that has it",
+         [](auto& unit) { return !unit.IsShowHero || IsInTriggeredOffer(unit); }),
     Rows(&PlayerUnit::UnlockParams, "must be a wave group and one of its waves", HasValidUnlockWave),
     Rows(&PlayerUnit::IsOnlySingle, "tutorials put three of these into a cell",
          [](auto& unit) { return !unit.IsOnlySingle || unit.Grade > Epic; }),

@@ -147,6 +147,26 @@ TEST_F(BattleResultTest, RewardsOfTheFirstVictoryComeBeforeOtherPopups) {
     player.WaitFor("VersionBannerPopup");  // The victory has also unlocked this.
 }
 
+TEST_F(BattleResultTest, FirstVictoryLeadsToTheNewHeroOnce) {
+    constexpr int OtherOffer = 8006;
+    TestPlayer player(world);
+    StartPractice(player, LastWave);
+    const int64_t now = player.Do(ResetCalculator::Now).UnixSeconds();
+    player.EditRole([=](GDRole& role) { role.shopTriggers.push_back({OtherOffer, 0, now}); });
+    player.Do(Win);
+    player.Tap("GameResultPopup/closeButton");
+    player.ChooseName("小守卫");
+    player.TakeRewards();
+    player.Tap("LevelUpPopup/btn");
+    player.Tap("VersionBannerPopup/gotoBtn");
+    player.WaitFor("ShopTriggerPackagePopup");
+    world.Run(1);
+    EXPECT_TRUE(player.Sees("ShopNewPresentPopup/NewTips"));
+    player.Back();
+    world.Run(5);
+    EXPECT_EQ(player.OpenScreens(), std::vector<std::string>{"LobbyPage"});
+}
+
 TEST_F(BattleResultTest, TutorialOfPlanAPaysAfterClosingTheGame) {
     TestPlayer player(world);
     player.Do([] {

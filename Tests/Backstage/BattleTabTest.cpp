@@ -13,6 +13,7 @@
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Shop.h"
+#include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
 #include "Screens/Lobby/Lobby.h"
@@ -543,20 +544,11 @@ TEST_F(BattleTabTest, NewHeroIsShowcasedOnce) {
     Prepare([](GDRole& role) { role.waveGroupList.front().bestWave = 80; });
     player.Tap("VersionBannerPopup/SkillButtonView#1");
     player.WaitFor("UnitSkillDetailView");
-    player.Tap("VersionBannerPopup/gotoBtn");
-    player.WaitFor("ShopTriggerPackagePopup");
+    EXPECT_FALSE(player.Do(Offers::LiveTriggers).empty());
+    EXPECT_FALSE(player.Sees("VersionBannerPopup/gotoBtn")) << "none of the offers has the hero";
     Prepare([](GDRole&) {});
     world.Run(3);
     EXPECT_FALSE(player.Sees("VersionBannerPopup"));
-}
-
-TEST_F(BattleTabTest, NewHeroLeadsToOffersOnlyWhileThereAreAny) {
-    Prepare([](GDRole& role) {
-        role.waveGroupList.front().bestWave = 80;
-        role.shopTriggers.clear();
-    });
-    player.WaitFor("VersionBannerPopup/SkillButtonView");
-    EXPECT_FALSE(player.Sees("VersionBannerPopup/gotoBtn"));
 }
 
 TEST_F(BattleTabTest, RelicRevealOpensAnotherBoxWhileKeysLast) {

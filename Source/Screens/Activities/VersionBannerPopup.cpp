@@ -1,6 +1,7 @@
 #include "Screens/Activities/VersionBannerPopup.h"
 
 #include "Battle/Units/UnitModel.h"
+#include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Motion/Skeleton.h"
@@ -11,6 +12,7 @@
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/Offers.h"
+#include "OutGame/OutGameClient.h"
 #include "Screens/Common/SkillButtonView.h"
 #include "Screens/Common/UnitDetailViews.h"
 #include "Screens/Shop/ShopTriggerPackagePopup.h"
@@ -35,7 +37,9 @@ class VersionBannerPopup final : public Popup<VersionBannerParam> {
         skillButtons.Fill(param.TableData->AllSkills(), [this](const Table::Skill* skill) {
             return SkillButtonParam::MakeSkill(skill, false, {this, &VersionBannerPopup::ShowSkillDetail});
         });
-        gotoBtn.RefreshIf(!Offers::LiveTriggers().empty(), {.OnClick = {this, &VersionBannerPopup::OnClickGoto}});
+        const auto* package = Table::ShopProduct::Get(param.shopProductId);  // It has this unit.
+        gotoBtn.RefreshIf(::Has(Offers::LiveTriggers(), package),
+                          {.OnClick = {this, &VersionBannerPopup::OnClickGoto}});
     }
 
     void OnOpen(const Param& param) override {
@@ -66,5 +70,7 @@ REGISTER_SCREEN(VersionBannerPopup);
 
 SCREEN_EXAMPLE(VersionBannerPopup, NewHero) {
     const auto& hero = *std::ranges::find_if(Table::PlayerUnit::Items(), &Table::PlayerUnit::IsShowHero);
+    OutGameClient::Role().AddOrSetShopTrigger(
+        {.id = hero.ProductMoveToId, .lastTriggeredTime = ResetCalculator::Now().UnixSeconds()});
     return {.shopProductId = hero.ProductMoveToId, .TableData = &hero};
 }

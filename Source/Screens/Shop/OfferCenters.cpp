@@ -52,7 +52,9 @@ void ShopTriggerPackagePopup::OnLoad() {
 void ShopTriggerPackagePopup::OnRefresh(const Param&) {
     std::vector<const ShopProduct*> packages = Offers::LiveTriggers();
     if (packages.empty()) return Hide();
-    std::ranges::sort(packages, std::greater(), &ShopProduct::Id);
+    // The new unit's package comes first, because the button that presents the unit leads here.
+    std::ranges::sort(packages, std::greater(),
+                      [](const ShopProduct* package) { return std::pair(HasNewUnit(*package), package->Id); });
     if (packages.size() > pages.size()) packages.resize(pages.size());
     const int count = static_cast<int>(packages.size());
 

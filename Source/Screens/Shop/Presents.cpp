@@ -34,9 +34,9 @@ ShopNewPresentParam ShopNewPresentParam::Example() {
     return {.TableData = ShopProduct::Get(Package), .showBg = true};
 }
 
-static bool LeadsToShowcasedUnit(const ShopProduct& product) {
+bool HasNewUnit(const ShopProduct& package) {
     const auto* hero = Find(Table::PlayerUnit::Items(), &Table::PlayerUnit::IsShowHero, true);
-    return hero && hero->Id > 0 && hero->ProductMoveToId == product.Id;
+    return hero && hero->Id > 0 && hero->ProductMoveToId == package.Id;
 }
 
 void ShopNewPresentPopup::OnRefresh(const Param& param) {
@@ -45,7 +45,7 @@ void ShopNewPresentPopup::OnRefresh(const Param& param) {
     const GDRole& role = OutGameClient::Role();
 
     Background.Show(param.showBg);
-    NewTips.Show(LeadsToShowcasedUnit(product));
+    NewTips.Show(HasNewUnit(product));
     LoadArt(mainSkeleton, product, product.IconSkeleton, "IconSkeleton");
     LoadArt(titleBgImage, product, product.IconTitlePicture, "IconTitlePicture");
     LoadArt(titleImage, product, product.IconTitleName, "IconTitleName");

@@ -6,6 +6,8 @@
 #include "Screens/Shop/OnlyShopCenterPopup.h"
 #include "Screens/Shop/PackageOffer.h"
 
+bool HasNewUnit(const Table::ShopProduct& package);  // The unit that VersionBannerPopup presents.
+
 // A triggered package. On its own it closes when it expires or is sold out; as a page it emits
 // Event_TimeLimitPresent_Refresh instead.
 class ShopNewPresentPopup final : public Popup<ShopNewPresentParam> {
@@ -24,7 +26,7 @@ class ShopNewPresentPopup final : public Popup<ShopNewPresentParam> {
     OPTIONAL_WIDGET(Label, DescL);
     OPTIONAL_WIDGET(Label, DescR);
     OPTIONAL_WIDGET(Label, buyCountText);
-    OPTIONAL_WIDGET(Node, NewTips);  // Marks the package of the showcased unit.
+    OPTIONAL_WIDGET(Node, NewTips);
     OPERATION(OnClickBuy);
     OPERATION(OnCurrent);
 
