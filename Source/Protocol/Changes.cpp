@@ -144,7 +144,8 @@ void GDRole::DrawWeeklyMyth(int32_t seed) {
     std::vector<int> myths;
     for (const auto* product : Table::Shop::GetProducts(300)) {
         int myth = product->Reward_1.GetFixedReward().ItemId;
-        if (!Has(myths, myth) && !IsUnitOwned(myth) && myth != weekShop.weekMythId) myths.push_back(myth);
+        if (!Has(myths, myth) && !IsUnitOwned(myth)) myths.push_back(myth);
     }
+    if (myths.size() > 1) std::erase(myths, weekShop.weekMythId);  // Another one than last week.
     weekShop.weekMythId = myths.empty() ? -1 : RandomExtensions::Random(myths, seed);
 }

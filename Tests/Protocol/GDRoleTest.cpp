@@ -280,6 +280,9 @@ TEST_F(PlayerResets, EachRecordResetsOnItsOwnPeriod) {
     EXPECT_EQ(bought(), (std::vector{70, 72})) << "the daily shop and the hourly product were reset";
     EXPECT_EQ(role.weekShop.weekMythId, 5002);
 
+    role.DrawWeeklyMyth(1);
+    EXPECT_EQ(role.weekShop.weekMythId, 5002) << "the last one that the player lacks is offered again";
+
     role.AddUnit(5002, 1);
     now = At("2024-03-12 23:59:59");
     role.Renew();
