@@ -385,6 +385,7 @@ Task<> GameResultPopup::Report() {
 void GameResultPopup::OnClickChat() {
     auto roleId = Data.Player_2 ? ParseNumber<int64_t>(Data.Player_2->userId) : std::nullopt;
     if (!roleId) return;
+    if (ChatRoomCtr::IsShielded(*roleId)) return Toast::Show(LocalizationManager::GetText("popup_mute_des_2"));
     if (!ChatRoomCtr::Instance().CanAddPartner(*roleId))
         return Toast::Show(LocalizationManager::GetText("popup_chat_tips_3"));
     auto chat = [id = *roleId] { return ShowPrivateChat(id); };
