@@ -12,7 +12,7 @@
 namespace {
 
 constexpr RealSeconds VideoLength{5};
-constexpr RealSeconds ShareNoticeTime{6};  // It closes by itself, because the invited friend may start the battle.
+constexpr RealSeconds ShareNoticeTime{6};  // It closes by itself, because the player leaves to paste the text.
 
 struct Ad {
     std::string callbackName, placementId;

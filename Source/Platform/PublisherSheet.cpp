@@ -3,6 +3,7 @@
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Keyboard.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/Popup.h"
 
 REGISTER_COMPONENT(PublisherSheet);
@@ -52,6 +53,8 @@ void PublisherSheet::Open(SheetContent shown) {
 
     Service<Keyboard>().Focus(nullptr);
     BackManager::Override() = [this] { Close(content.cancel.empty()); };
+    if (content.cancel.empty())
+        battle = EventManager::Of(GlobalSignal::Event_LobbyToGame).Subscribe([this] { Close(true); });
 }
 
 void PublisherSheet::ShowCountdown() {

@@ -15,7 +15,8 @@ struct SheetContent {
     std::string title;
     std::string headline;  // Large text, such as a price. "{0}" stands for the remaining seconds.
     std::string text;      // Scrolls if it is long.
-    // A button without a text is hidden. The back key cancels, or confirms if that is the only choice.
+    // A button without a text is hidden. If there is nothing to cancel, the back key confirms, and so does a battle
+    // that begins, as after a friend has joined.
     std::string confirm, cancel;
     RealSeconds countdown;  // If above 0, the sheet confirms itself after this time.
 };
@@ -54,4 +55,5 @@ class PublisherSheet final : public Component, private Bindings {
     SheetContent content;
     RealSeconds elapsed;
     Completion<bool> answer;
+    Subscription battle;
 };

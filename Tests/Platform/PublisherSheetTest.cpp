@@ -8,6 +8,7 @@
 #include "Engine/Draw/Screen.h"
 #include "Engine/Ui/Keyboard.h"
 #include "Engine/Ui/Pointer.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/SystemPopup.h"
@@ -61,6 +62,7 @@ TEST_F(PublisherSheetTest, PaymentSucceedsOnlyIfConfirmedAndAccepted) {
     auto confirmed = Platform::Pay({"confirmed", 1280});
     EXPECT_EQ(Sheet("pay").headlineText.Text(), "¥12.80");
     EXPECT_TRUE(paid.empty());
+    EventManager::emit(GlobalSignal::Event_LobbyToGame);  // It stays over the battle.
     Tap(Sheet().confirmButton);
 
     auto cancelled = Platform::Pay({"cancelled", 600});
@@ -99,12 +101,13 @@ TEST_F(PublisherSheetTest, ShareCopiesTheRoomCodeOrAnInvitation) {
     auto room = Platform::ShareMsg({.query = "activityType=room_code&roleId=42&roomId=10567&roomTime=1&wg=1"});
     EXPECT_EQ(Sheet("share-room").headlineText.Text(), "10567");
     EXPECT_EQ(Service<Device>().Clipboard(), "10567");
-    Pass(7);
+    EventManager::emit(GlobalSignal::Event_LobbyToGame);
+    Pass(0.1);
     EXPECT_TRUE(room.Succeeded()) << "the notice must not stay over a battle that starts";
 
     auto invitation = Platform::ShareMsg({.query = "activityType=newer_gift&roleId=42"});
     Sheet("share-invitation");
-    PressBack();
+    Pass(7);
     EXPECT_TRUE(invitation.Succeeded());
     EXPECT_EQ(Service<Device>().Clipboard(), Settings<DesktopSdkSettings>().invitation);
 }
