@@ -69,4 +69,5 @@ inline constexpr Signal<> Event_ChatRoomPrivateNewMsg{"Event_ChatRoomPrivateNewM
 inline constexpr Signal<> Event_ChatRoomPrivateNewBtn{"Event_ChatRoomPrivateNewBtn"};  // Nothing sends it.
 // A player was selected for a private chat.
 inline constexpr Signal<> Event_ChatRoomPrivateTalk{"Event_ChatRoomPrivateTalk"};
+inline constexpr Signal<> Event_ChatRoomClear{"Event_ChatRoomClear"};  // The chat was loaded anew for the next day.
 }  // namespace OutGameSignal

@@ -78,6 +78,16 @@ Task<> ChatRoomCtr::Load() {
     co_await GetAllPrivateMessage();
 }
 
+void ChatRoomCtr::StartTimer() { dailyTimer.Start(ResetCalculator::NextDay(), {}, {this, &ChatRoomCtr::Reload}); }
+
+Task<> ChatRoomCtr::Reload() {
+    if (state == State::Empty) co_return;  // The next visit loads it.
+    ClearChat();
+    Initialize();
+    co_await visit.During(Until([this] { return IsReady(); }));
+    EventManager::emit(OutGameSignal::Event_ChatRoomClear);
+}
+
 Task<> ChatRoomCtr::GetAllWorldMessage() {
     Chat_GetMessage request{.channelId = Role().chatChannel, .roleId = Role().id, .chatType = EMChatType::worldChat};
     auto reply = co_await visit.During(Controller::Request(request));

@@ -6,6 +6,7 @@
 
 #include "Engine/MainLoop.h"
 #include "Engine/Scope.h"
+#include "Framework/TimerInstance.h"
 #include "OutGame/ChatLog.h"
 
 class Picture;
@@ -19,6 +20,7 @@ class ChatRoomCtr {
     // ---- one visit to the lobby
     void Initialize();  // Starts loading, unless this visit already has.
     void ClearChat();   // Also cancels every task below that waits for the server, except the two that send.
+    void StartTimer();  // Loads the chat again when the next day begins. Nothing calls it.
     bool IsReady() const { return state == State::Ready; }
     Event<> ready;  // The world history has arrived. Private histories follow one by one.
 
@@ -48,6 +50,7 @@ class ChatRoomCtr {
     enum class State { Empty, Loading, Ready };
 
     Task<> Load();
+    Task<> Reload();
     Task<> GetAllWorldMessage();
     Task<> GetAllPrivateMessage();
     Task<bool> GetPrivateMessage(int64_t partner);
@@ -66,4 +69,5 @@ class ChatRoomCtr {
     Scope visit;          // Ends with ClearChat(), so that a late reply finds nobody waiting.
     Subscription pushes;  // Outlives the visit: messages that arrive during a battle are kept.
     Subscription newSessions;
+    TimerInstance dailyTimer;
 };

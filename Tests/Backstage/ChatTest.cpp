@@ -252,7 +252,7 @@ TEST_F(ChatTest, SixthPartnerNeedsAPlaceThatMayBeFreed) {
     EXPECT_FALSE(LogOf(player).IsPartner(five[2]));
 }
 
-TEST_F(ChatTest, BattleResultRefusesAChatOnlyIfThereIsNoPlace) {
+TEST_F(ChatTest, BattleResultRefusesAChatWithoutAPlaceOrWithABlockedPlayer) {
     world.Run(5);
     std::vector<int64_t> partners = LogOf(player).privateRoleIds;
     auto chatWith = [&](int64_t mate) {
@@ -275,6 +275,20 @@ TEST_F(ChatTest, BattleResultRefusesAChatOnlyIfThereIsNoPlace) {
     player.EditRole([&](GDRole& role) { role.chatInfo.roleList = LogOf(player).privateRoleIds; });
     chatWith(player.Role().id + 1000);
     WaitForToast(player, "今天的私聊名额已满，明天再来吧");
+    player.EditRole([](GDRole& role) { role.shieldList[role.id + 1000] = 1; });
+    player.Tap("GameResultPopup/chatRoot");
+    WaitForToast(player, "你屏蔽了对方，无法发送");
+}
+
+TEST_F(ChatTest, CanBeLoadedAnewForTheNextDay) {
+    OpenChat(player);
+    player.Do([] { ChatRoomCtr::Instance().StartTimer(); });
+    int reloads = 0;
+    player.Do([&] { EventManager::on(OutGameSignal::Event_ChatRoomClear, [&] { ++reloads; }); });
+    world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay));
+    world.Run(5);
+    EXPECT_EQ(reloads, 1);
+    EXPECT_TRUE(player.Sees("worldScrollContainer/ChatRoomMsgView"));
 }
 
 TEST_F(ChatTest, BlockedPartnerLeavesNoRedDot) {

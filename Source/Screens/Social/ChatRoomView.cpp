@@ -122,6 +122,7 @@ void ChatRoomView::OnShow() {
     showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomPrivateNewMsg),
                    {this, &ChatRoomView::OnPrivateNewMsg});
     showing.Listen(chat.ready, {this, &ViewBase::Redraw});
+    showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomClear), {this, &ViewBase::Redraw});
     HideForbidBubble();
 }
 
