@@ -100,7 +100,11 @@ RespSyncReward CompleteTutorial(Player& player, const Role_CompleteTutorial& com
     bool endsASkip = tutorial.Id == ETutorial::TutorialStep_5_2;  // A skip in plan B completes its last step at once.
     Demand(endsASkip || !tutorial.Prev || std::ranges::count(done, tutorial.Prev->Id), TUTORIAL_NOT_COMPLETE_PREV);
     done.push_back(tutorial.Id);
-    return {.reward = player.Grant(tutorial.Rewards)};
+    RespSyncReward reply{.reward = player.Grant(tutorial.Rewards)};
+    for (GDRewardData& reward : reply.reward) {
+        if (reward.type == ItemType::Unit) reward.ext = 1;  // So far, the player had it only for the tutorials.
+    }
+    return reply;
 }
 
 void SkipTutorial(Player& player, const Role_SkipTutorial&) {

@@ -74,7 +74,7 @@ TEST_F(Shipped, NewPlayerCanPlayTheFirstDay) {
     EXPECT_TRUE(role.IsUnitOwned(3007));
     EXPECT_EQ(role.wavePass.resetCount, 0);
     EXPECT_EQ(role.dailyQuest.GetQuest(EQuest::Login)->count, 1);
-    EXPECT_FALSE(Ask(Role_CompleteTutorial{.tutorialId = 10}).reward.empty());
+    EXPECT_EQ(Ask(Role_CompleteTutorial{.tutorialId = 10}).reward.at(0).ext, 1) << "the first myth unit counts as new";
 
     auto won = Play(300, 20);
     EXPECT_TRUE(won.isBestWave);
