@@ -12,6 +12,7 @@
 #include "OutGame/SettingController.h"
 #include "Platform/DesktopSdk.h"
 #include "Protocol/MailCategory.h"
+#include "Screens/Lobby/Lobby.h"
 #include "Screens/Social/PolicyPopups.h"
 #include "Server/GameServer.h"
 #include "Server/Player.h"
@@ -193,6 +194,23 @@ TEST_F(QuestTest, AchievementsAreClaimedOneByOneOrAllAtOnce) {
 // ---- mail -----------------------------------------------------------------------------------------------------------
 
 struct MailTest : LobbyScreenTest {};
+
+TEST_F(MailTest, GiftMarksTheTabWhereItCanBeSpent) {
+    player.OnServer([](Player& stored) {
+        stored.Send({.expireAt = ResetCalculator::Now().AddDays(5).UnixMs()}, {{ItemType::RelicKey, 0, 1}});
+    });
+    player.EditRole([now = player.Do(ResetCalculator::Now)](GDRole& role) {
+        role.items[ItemType::RelicKey].quantity = 0;
+        for (int gift : {2001, 3001}) role.AddOrSetShopProduct({gift, 1, now.UnixSeconds()});
+    });
+    player.Do(Lobby::Refresh);
+    EXPECT_FALSE(player.Sees("LobbyTabMenuView/shopReddotNew"));
+    OpenFromMenu("邮件");
+    player.Tap("receiveAllButton");
+    player.TakeRewards();
+    player.Tap("MailPopup/close");
+    player.WaitFor("LobbyTabMenuView/shopReddotNew");
+}
 
 TEST_F(MailTest, MailsAreClaimedReadAndDeleted) {
     OpenFromMenu("邮件");

@@ -74,6 +74,9 @@ static Task<> DeliverOrders() {
     Controller::Shop::CompansateOrder();
 }
 
+static bool IsBeginner() { return OutGameClient::Role().lv == 1; }
+static bool ShowsMarks() { return !IsBeginner() && !TutorialRunner::IsRunningTutorial(); }
+
 // A login has replaced the player's record, so every open screen is redrawn.
 void LobbyPage::OnRecordReloaded() {
     isClockWrong = false;  // The login has corrected it.
@@ -103,6 +106,8 @@ void LobbyPage::OnLoad() {
     life.Listen(Sender::Default().OnMsg, [this](const ServerMsg& msg) {
         CheckClock(msg.time);
         ShowNewDay();
+        // Any message may have brought something to claim, to spend or to look at.
+        if (OutGameClient::IsLoggedIn() && ShowsMarks()) mainTabView.RefreshReddot();
     });
     life.Start(FollowDays());
 }
@@ -190,9 +195,7 @@ Task<> LobbyPage::KeepScreenOn() {
 
 void LobbyPage::OnRefresh(const Param& param) {
     shownDay = OutGameClient::Role().lastResetTime;
-    bool isBeginner = OutGameClient::Role().lv == 1;
-    bool isGuided = TutorialRunner::IsRunningTutorial();  // The script decides what is shown.
-    if (isBeginner && !isGuided) {
+    if (IsBeginner() && !TutorialRunner::IsRunningTutorial()) {  // Tutorials decide themselves what they show.
         mainTabView.ShowEntries(false);
         tabMenuView.ShowTabs({.shop = false, .unit = true, .relic = false});
     }
@@ -202,7 +205,7 @@ void LobbyPage::OnRefresh(const Param& param) {
     RefreshTabViews(param.CurrentTabIndex);
     RefreshReddot();
     RefreshDifficulty();
-    isBeginner || isGuided ? tabMenuView.MuteAllReddot() : tabMenuView.RefreshReddot();
+    ShowsMarks() ? tabMenuView.RefreshReddot() : tabMenuView.MuteAllReddot();
 }
 
 void LobbyPage::LockForTutorial() {
