@@ -1,7 +1,6 @@
 #include "Simulation/Runner.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
@@ -301,9 +300,11 @@ void Runner::SetDoor(relay::Door door) {
     if (connection && Running()) Post(door);
 }
 
-void Runner::On(const relay::Ping& message) {  // Assumes that the relay read its clock halfway through the round trip.
-    double ahead = message.clock + (now.value - message.sent) / 2 * TickRate - clock;
-    clock += std::abs(ahead) < MostCaughtUp ? ahead / 4 : ahead;
+// The relay read its clock at some time during the round trip, so the session clock is now between these two values. A
+// clock between them stays as it is, because an outage may have delayed only one way, and by seconds.
+void Runner::On(const relay::Ping& message) {
+    double earliest = message.clock, latest = earliest + (now.value - message.sent) * TickRate;
+    clock = std::min(std::max(clock, earliest), latest);
 }
 
 // ---- authority ------------------------------------------------------------------------------------------------------

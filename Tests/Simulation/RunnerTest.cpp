@@ -1,3 +1,5 @@
+#include <deque>
+
 #include "Simulation/Peers.h"
 
 namespace {
@@ -69,6 +71,35 @@ TEST_F(RunnerTest, CannotStartAfterItsShutdown) {
     std::vector<ShutdownReason> reasons;
     Start([&]() -> Task<> { reasons = {co_await listed, co_await entered}; }).Detach();
     EXPECT_EQ(reasons, std::vector(2, ShutdownReason::Cancelled));
+}
+
+TEST_F(RunnerTest, ClockRunsOnAfterAnOutage) {
+    constexpr double Frame = 0.025, OutageBegins = 3.9, OutageEnds = 9;
+    for (bool delaysReplies : {false, true}) {  // Otherwise it delays the pings.
+        std::unique_ptr<Connection> farEnd;
+        Peer peer([&](const Endpoint&) {
+            auto [near, far] = MemoryConnection();
+            farEnd = std::move(far);
+            return std::move(near);
+        });
+        peer.runner->Start(Args("1")).Detach();
+        farEnd->Send(relay::Write(relay::Welcome{.you = {1}, .master = {1}, .clock = 1}));
+        std::deque<relay::Ping> late;
+        double mostWrong = 0;
+        for (double time = 0; time < 15; time += Frame) {
+            const double clock = 1 + time * Runner::TickRate;
+            for (std::string message; farEnd->Receive(message);) {
+                if (message.starts_with("Ping")) late.push_back({FromJson<relay::Ping>(message.substr(4)).sent, clock});
+            }
+            if (!late.empty() && (time < OutageBegins || time > OutageEnds)) {  // They arrive one after another.
+                farEnd->Send(relay::Write(relay::Ping{late.front().sent, delaysReplies ? late.front().clock : clock}));
+                late.pop_front();
+            }
+            peer.runner->Pump(RealSeconds(Frame));
+            mostWrong = std::max(mostWrong, std::abs(peer.runner->Tick() - clock));
+        }
+        EXPECT_LE(mostWrong, 5) << (delaysReplies ? "late replies" : "late pings");
+    }
 }
 
 TEST_F(RunnerTest, KeepsListsAndMapsInOrder) {
