@@ -133,7 +133,7 @@ void Play(const Options& options) {
     const float place = !isSecond ? 0.5f : player.empty() ? 0 : 1;
     int most = Screen::MaxWindowHeight(), height = std::min(most, std::max(960, most * 2 / 3));
     Screen& screen = Service<Screen>();
-    screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height, place);
+    screen.OpenWindow((player.empty() ? "" : player + " · ") + "翻滚守卫 Tumblewarden", height * 9 / 16, height, place);
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
     Service<Sound>().Open();
     Begin(options);
