@@ -74,7 +74,7 @@ Backstage::Backstage(const fs::path& folder, uint16_t gamePort, uint16_t relayPo
         },
         .pay = [key](std::string order) -> Task<> {
             std::string url = Settings<ServerSettings>().address + "/publisher/paid";
-            co_await PostToPublisher(url, Publisher::SignPayment(order, key));
+            co_await ReportPayment(url, Publisher::SignPayment(order, key));
         },
     }));
 }

@@ -32,6 +32,6 @@ void UseRemoteServer(const std::filesystem::path& accounts) {
             auto [user, sign] = FromJson<Publisher::GuestLogin>(reply);
             co_return PublisherLogin{user, sign, DateTime::UtcNow().UnixSeconds()};
         },
-        .pay = [url](std::string order) -> Task<> { co_await PostToPublisher(url + Publisher::GuestPayPath, order); },
+        .pay = [url](std::string order) { return ReportPayment(url + Publisher::GuestPayPath, order); },
     }));
 }

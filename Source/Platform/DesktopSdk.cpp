@@ -11,6 +11,7 @@
 
 namespace {
 
+constexpr RealSeconds PublisherLimit{10};  // For each request.
 constexpr RealSeconds VideoLength{5};
 constexpr RealSeconds ShareNoticeTime{6};  // It closes by itself, because the player leaves to paste the text.
 
@@ -32,9 +33,18 @@ bool IsPlaceholder(std::string_view url) {
 }  // namespace
 
 Task<std::string> PostToPublisher(std::string url, std::string body) {
-    HttpReply reply = co_await Http::Post(std::move(url), std::move(body), {.timeout = RealSeconds(10)});
+    HttpReply reply = co_await Http::Post(std::move(url), std::move(body), {.timeout = PublisherLimit});
     if (!reply.Ok()) throw std::runtime_error(reply.error);
     co_return std::move(reply.body);
+}
+
+Task<> ReportPayment(std::string url, std::string body) {
+    for (;; co_await Delay(RealSeconds(1))) {
+        HttpReply reply = co_await Http::Post(url, body, {.timeout = PublisherLimit});
+        if (reply.Ok()) co_return;
+        const bool isRefused = reply.status >= 400 && reply.status < 500;
+        if (isRefused) throw std::runtime_error(reply.error);
+    }
 }
 
 // ---- Dispatch -------------------------------------------------------------------------------------------------------

@@ -41,6 +41,9 @@ struct PublisherBackend {
 
 // For backends: returns the reply's body, and throws if the request fails.
 Task<std::string> PostToPublisher(std::string url, std::string body);
+// Repeats the report of a payment until the server accepts or refuses it: without an answer, it may have been paid.
+// Repeats are harmless. Throws if the server refuses.
+Task<> ReportPayment(std::string url, std::string body);
 
 class DesktopSdk final : public NativeSdk {
   public:

@@ -7,6 +7,7 @@
 #include "Backstage/RemoteServer.h"
 #include "Data/TableInfo.h"
 #include "Engine/TempFolder.h"
+#include "Engine/Web/Faults.h"
 #include "Platform/Platform.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
@@ -57,13 +58,17 @@ TEST_F(HostingTest, AGuestReachesTheLobbyAndPays) {
     constexpr int Diamonds = 6001;
     auto order = Finish(Send(Shop_CreateOrder{.configId = Diamonds}));
     ASSERT_TRUE(order.Ok()) << order.error;
+    int lostAnswers = 2;
+    Service<Faults>().plan = [&](ConnectionStep step, std::string_view url) {
+        bool isAnswer = step == ConnectionStep::Receive && url.ends_with(Publisher::GuestPayPath);
+        return Fault{.cut = isAnswer && lostAnswers-- > 0};
+    };
     auto payment = Platform::Pay({order.data.orderInfo.AsDocument()->GetString("orderId")});
     ASSERT_TRUE(Wait([&] { return payment.Finished(); }));
-    EXPECT_TRUE(payment.Succeeded());
+    EXPECT_TRUE(payment.Succeeded()) << "the server was paid, although its first answers were lost";
     EXPECT_TRUE(Wait([] { return OutGameClient::Role().HasProduct(Diamonds); }));
 
-    servers.reset();
-    payment = Platform::Pay({"while the server is down"});
+    payment = Platform::Pay({"an unknown order"});
     ASSERT_TRUE(Wait([&] { return payment.Finished(); }));
     EXPECT_FALSE(payment.Succeeded());
 }
