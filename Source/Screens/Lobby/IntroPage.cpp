@@ -32,6 +32,7 @@ void IntroPage::OnShow() {
 
 void IntroPage::SetGaugeAmount(float newAmount, float duration) {
     gaugeView.SetGage(newAmount, RealSeconds(duration), Ease::InOutCubic, true);
+    waitText.Rebind();
 }
 
 void IntroPage::OnUpdate() {

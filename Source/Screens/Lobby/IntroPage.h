@@ -19,6 +19,7 @@ class IntroPage final : public Page<IntroParam> {
   private:
     WIDGET(GaugeView, gaugeView);
     WIDGETS(Node, steps, 4);
+    WIDGET(Animator, waitText);  // Appears when the gauge has stood still for two seconds.
     WIDGET(Node, cacheBtn);
     OPERATION(OnClearCache);
     OPERATION(OnClickGuest);
