@@ -29,6 +29,7 @@ class Texture {
 
     const int width, height;
     const std::vector<uint32_t>& Pixels() const;
+    bool IsPainted() const { return !paint; }
     bool IsOpaque() const;
     SDL_Texture* Uploaded(SDL_Renderer* renderer) const;
     void Replace(std::vector<uint32_t> rgba);  // of the same size

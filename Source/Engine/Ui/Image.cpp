@@ -90,21 +90,24 @@ static void Gather(const LayoutNode& node, std::vector<std::string_view>& pictur
     for (const auto& change : node.changes) Gather(*change.values, pictures);
 }
 
-Task<> LoadPictures(std::string address) {
+Task<> LoadPictures(std::string address, PaintPictures paint) {
     constexpr float Enough = 200'000;  // pixels per frame; recipes take the longest
     auto layout = co_await Service<Assets>().LoadAsync<Layout>(std::move(address));
     if (!layout) co_return;
     std::vector<std::string_view> pictures;
     Gather(layout->Root(), pictures);
+    const bool paints = paint == PaintPictures::Now && Service<Screen>().Opened();  // a headless run needs no pixels
     float painted = 0;
     for (std::string_view each : pictures) {
-        if (each.empty() || Service<Assets>().IsLoaded<Picture>(each)) continue;
+        if (each.empty()) continue;
+        const bool wasLoaded = Service<Assets>().IsLoaded<Picture>(each);
+        auto picture = LoadPicture(each);
+        if (paints ? picture->texture->IsPainted() : wasLoaded) continue;
         if (painted > Enough) {
             co_await NextFrame();
             painted = 0;
         }
-        auto picture = LoadPicture(each);
-        if (Service<Screen>().Opened()) picture->texture->Pixels();  // a headless run may never need them
+        if (paints) picture->texture->Pixels();
         painted += picture->Size().x * picture->Size().y;
     }
 }

@@ -30,5 +30,7 @@ class Image : public Graphic {
     Vec2 PreferredSize() const override { return picture ? picture->Size() : node.Size(); }
 };
 
-// Preloads a layout's pictures, a few per frame, so that instantiating it later causes no hitch.
-Task<> LoadPictures(std::string layout);
+// Preloads a layout's pictures, a few per frame, so that instantiating it later causes no hitch. `Later` leaves their
+// painting to Texture::PaintAhead(), which leaves the frames smooth on a slow computer.
+enum class PaintPictures { Now, Later };
+Task<> LoadPictures(std::string layout, PaintPictures paint = PaintPictures::Now);
