@@ -300,10 +300,12 @@ void Runner::SetDoor(relay::Door door) {
     if (connection && Running()) Post(door);
 }
 
-// The relay read its clock at some time during the round trip, so the session clock is now between these two values. A
-// clock between them stays as it is, because an outage may have delayed only one way, and by seconds.
+// The relay read its clock at some time during the round trip, so the session clock is now between these two values.
+// It is probably in the middle, but an outage may have delayed only one way, and by seconds. So a clock between them
+// approaches the middle by one tick at most.
 void Runner::On(const relay::Ping& message) {
     double earliest = message.clock, latest = earliest + (now.value - message.sent) * TickRate;
+    clock += std::clamp((earliest + latest) / 2 - clock, -1.0, 1.0);
     clock = std::min(std::max(clock, earliest), latest);
 }
 

@@ -98,7 +98,7 @@ TEST_F(RunnerTest, ClockRunsOnAfterAnOutage) {
             peer.runner->Pump(RealSeconds(Frame));
             mostWrong = std::max(mostWrong, std::abs(peer.runner->Tick() - clock));
         }
-        EXPECT_LE(mostWrong, 5) << (delaysReplies ? "late replies" : "late pings");
+        EXPECT_LE(mostWrong, Runner::MostCaughtUp) << (delaysReplies ? "late replies" : "late pings");
     }
 }
 
