@@ -194,6 +194,10 @@ TEST(Picker, DistinguishesTapsFromDragsAndRespectsLocks) {
     rig.board.ApplyDragCellMap();
     EXPECT_EQ(rig.board.PickBoardCell(outside), rig.board.GetBoardCell(0));
     rig.board.ApplyCellMap();
+    for (int cell = 0; cell + 3 < 18; ++cell) {
+        EXPECT_EQ(rig.board.PickBoardCell((rig.At(cell) + rig.At(cell + 3)) / 2.0f), rig.board.GetBoardCell(cell))
+            << "no gap between the columns";
+    }
 
     TutorialController::Instance().lock = true;
     rig.board.GetBoardCell(0)->IsDownLock = true;

@@ -104,8 +104,9 @@ float BoardObject::DistanceTo(const BoardCellObject& cell, Vec2 world) const {
 }
 
 BoardCellObject* BoardObject::PickBoardCell(Vec2 world) const {
+    constexpr float Rounding = 0.001f;  // Or a point on a shared edge could miss both cells.
     auto found =
-        std::ranges::find_if(cells, [&](const BoardCellObject* cell) { return DistanceTo(*cell, world) == 0; });
+        std::ranges::find_if(cells, [&](const BoardCellObject* cell) { return DistanceTo(*cell, world) < Rounding; });
     return found == cells.end() ? nullptr : *found;
 }
 
