@@ -114,7 +114,7 @@ void Pointer::Press(const Node& node) {
 
 void Pointer::Update() {
     now.moved = {0, 0};
-    wheel = 0;
+    float turned = 0;
     while (!steps.empty()) {
         Step step = steps.front();
         bool changes = step.kind != Step::Move && step.kind != Step::Turn;
@@ -124,12 +124,23 @@ void Pointer::Update() {
         switch (step.kind) {
             case Step::Press: Place(step.point), GoDown(); break;
             case Step::Move: Place(step.point); break;
-            case Step::Turn: wheel += step.point.y; break;
+            case Step::Turn: turned += step.point.y; break;
             case Step::Release: GoUp(true); break;
             case Step::Cancel: GoUp(false); break;
         }
     }
     Drag();
+    Scroll(turned);
+}
+
+void Pointer::Scroll(float notches) {
+    constexpr float Quickness = 10;  // The exponential decay of the rest, per second.
+    if (held) notches = wheelLeft = 0;
+    if (notches != 0) now.hit = HitAt(now.position);
+    wheelLeft += notches;
+    const float part = 1 - std::exp(-Quickness * static_cast<float>(Loop().RealDelta().value));
+    wheel = std::abs(wheelLeft) < 0.01f ? wheelLeft : wheelLeft * part;
+    wheelLeft -= wheel;
 }
 
 void Pointer::Place(Vec2 point) {
@@ -206,7 +217,8 @@ void Pointer::CompareWithLastTap() {
         strayUntil = std::max(strayUntil, hasOpened ? lastTap + Notice : Forever);
     }
     const auto tappedBefore = std::exchange(lastTapped, TargetAt(now.start));
-    if (!isQuick || lastTapped != tappedBefore) firstTap = lastTap;
+    // A tap that clicked nothing, such as one that only stopped a list, is no first half.
+    if (!isQuick || lastTapped != tappedBefore || lastClick < firstTap) firstTap = lastTap;
     // What has opened under the finger only just now wasn't meant.
     if (moved < SamePoint && clicked != lastClicked && time < lastClick + Reaction) clicked = nullptr;
 }

@@ -27,8 +27,10 @@ class Pointer {
     bool WentUp() const { return upFrame == Loop().Frame(); }
     Vec2 Position() const { return now.position; }  // in pixels from the bottom left
     Vec2 World() const;
-    float Travel() const;                  // How far it has moved since the last press, in units of layouts.
-    float Wheel() const { return wheel; }  // mouse wheel notches; positive is up
+    float Travel() const;  // How far it has moved since the last press, in units of layouts.
+    // How far the mouse wheel scrolls in this frame, in notches; positive is up. Each turn is spread over a few frames,
+    // until the next press. It scrolls what `Last().hit` belongs to.
+    float Wheel() const { return wheel; }
     const PointerEvent& Last() const { return now; }
 
     // Whether the last tap belongs to quick ones at the same spot, and the screen has changed there meanwhile. Such a
@@ -52,6 +54,8 @@ class Pointer {
 
     // Turns the current press into a drag of this node. The previous receiver gets a release, and there is no click.
     void TakeOver(Node& node);
+    // Sends the rest of the wheel's turn to this node, because a list may remove the row that was hit.
+    void TakeWheel(Node& node) { now.hit = node; }
 
     // ---- input from the device or a test; it takes effect in the next frames, a press and its release never in one
     void Press(Vec2 point) { steps.push_back({Step::Press, point}); }
@@ -73,13 +77,14 @@ class Pointer {
     void GoUp(bool click);
     void CompareWithLastTap();
     void Drag();
+    void Scroll(float notches);
 
     std::deque<Step> steps;
     PointerEvent now;
     Vec2 dragged{0, 0};  // the position of the last drag event
     bool held = false, dragging = false;
     uint64_t downFrame = UINT64_MAX, upFrame = UINT64_MAX;
-    float wheel = 0;
+    float wheel = 0, wheelLeft = 0;          // the notches of this frame, and of the next ones
     Ref<Node> pressed, clicked, dragTarget;  // the receivers of the release, the click and the drags
     Ref<Node> lastClicked;
     std::optional<Ref<Node>> lastTapped;  // It may have taken no click. None if the tap hit nothing.

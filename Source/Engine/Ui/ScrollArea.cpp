@@ -142,6 +142,29 @@ void ScrollArea::MeasureVelocity() {  // measures the drag velocity, smoothed ov
     velocity = velocity == Vec2(0) ? now : Lerp(velocity, now, 0.5f);
 }
 
+// ---- the wheel ------------------------------------------------------------------------------------------------------
+
+// The nearest area that scrolls up and down, or else sideways.
+ScrollArea* ScrollArea::UnderWheel() {
+    for (int axis : {Y, X}) {
+        for (Node* above = Service<Pointer>().Last().hit.Get(); above; above = above->Parent()) {
+            auto* area = above->Get<ScrollArea>();
+            if (area && area->Scrolls(axis)) return area;
+        }
+    }
+    return nullptr;
+}
+
+// It leaves no velocity: the next press is a click, not one that only stops the list.
+void ScrollArea::FollowWheel() {
+    constexpr float Notch = 200;
+    auto& pointer = Service<Pointer>();
+    pointer.TakeWheel(node);
+    Stop();
+    OnDragBegin();
+    Push(Scrolls(Y) ? Y : X, -pointer.Wheel() * Notch);
+}
+
 // ---- inertia --------------------------------------------------------------------------------------------------------
 
 void ScrollArea::OnUpdate() {
@@ -152,14 +175,7 @@ void ScrollArea::OnUpdate() {
         velocity = {0, 0};
         pointer.TakeOver(node);
     }
-    if (pointer.Wheel() != 0 && Interactable(node)) {
-        auto hits = Pointer::HitsAt(pointer.Position());
-        if (!hits.empty() && hits.front()->node.GetAbove<ScrollArea>() == this) {
-            velocity[Scrolls(Y) ? Y : X] -= pointer.Wheel() * 400;
-            gliding = true;
-            OnDragBegin();
-        }
-    }
+    if (pointer.Wheel() != 0 && UnderWheel() == this && Interactable(node)) FollowWheel();
     if (held) return MeasureVelocity();
     if (!gliding) return;
     gliding = false;

@@ -78,6 +78,8 @@ class ScrollArea : public Arranger {
   private:
     bool On(int axis) const { return axis == X ? horizontal : vertical; }
     bool Scrolls(int axis) const;
+    static ScrollArea* UnderWheel();
+    void FollowWheel();
     void Glide(int axis, float seconds);
     void MeasureVelocity();
 

@@ -38,6 +38,13 @@ TEST_F(ScrollTest, FollowsADragAndStopsAfterInertia) {
     EXPECT_EQ(clicks, 0) << "and clicks nothing";
     Tap(root);
     EXPECT_EQ(clicks, 1) << "taps count once it has stopped";
+
+    DragBy(root, {0, 300}, 3);
+    pointer.Release();
+    Frames(2);
+    Tap(root);
+    Tap(root);
+    EXPECT_TRUE(clicks == 2 && !pointer.IsSecondHalf()) << "a double tap stops it and clicks";
     EXPECT_EQ(received.back(), area.Position().y);
 
     area.SetPosition({0, 0.5f});
@@ -52,13 +59,33 @@ TEST_F(ScrollTest, FollowsADragAndStopsAfterInertia) {
     EXPECT_EQ(area.Position().y, 0);
 }
 
-TEST_F(ScrollTest, FollowsTheWheel) {
+TEST_F(ScrollTest, FollowsTheWheelAndTakesClicksMeanwhile) {
     Node& root = BuildArea();
+    const Node& content = root.Get<ScrollArea>()->content;
+    auto offset = [&] { return content.AnchoredPosition().y; };
+    int clicks = 0;
+    for (const Ref<Node>& row : content.Children()) row->Get<Button>()->clicked.Add([&] { ++clicks; });
     Frames();
     pointer.Move({540, 960});
     pointer.Turn(-2);
-    Frames(120);
-    EXPECT_NEAR(root.Get<ScrollArea>()->content.AnchoredPosition().y, 400, 10);
+    Frames(40);
+    EXPECT_NEAR(offset(), 400, 0.1f);
+
+    pointer.Turn(-2);
+    Frames(3);
+    EXPECT_GT(offset(), 500);
+    Tap(root);
+    EXPECT_EQ(clicks, 1);
+    const float stopped = offset();
+    Frames(10);
+    EXPECT_TRUE(offset() == stopped && stopped < 800) << "the click has stopped it";
+
+    pointer.Turn(9);
+    for (int frame = 0; frame < 40; ++frame) {
+        Frames();
+        EXPECT_GT(offset(), -0.1f) << "it doesn't bounce";
+    }
+    EXPECT_NEAR(offset(), 0, 0.1f);
 }
 
 TEST_F(ScrollTest, BouncesAtItsEnds) {
@@ -104,6 +131,14 @@ TEST_F(ScrollTest, ForwardsDragsThatItCannotScroll) {
     DragBy(strip.node, {10, 200});
     EXPECT_EQ(strip.Position().x, x);
     EXPECT_LT(outer.Position().y, 0.95f);
+    pointer.Release();
+
+    outer.SetPosition({0, 1});
+    Tap(strip.node);
+    pointer.Turn(-1);
+    Frames(40);
+    EXPECT_EQ(strip.Position().x, x) << "nor does it take the wheel";
+    EXPECT_NEAR(outer.content.AnchoredPosition().y, 200, 0.1f);
 }
 
 // ---- recycling lists ------------------------------------------------------------------------------------------------
@@ -114,10 +149,11 @@ class Rows final : public Component, public CellSource {
     std::vector<float> heights;  // per item; 200 for the others
     bool bare = false;           // cells come without a size, and are filled later
     int made = 0;
-    Node& pool = node.AddChild("pool");
+    Node& pool = node.Parent()->AddChild("pool");
 
     Node& GetObject(int index) override {
-        Node& cell = pool.ChildCount() > 0 ? pool.Child(pool.ChildCount() - 1) : (++made, pool.AddChild("cell"));
+        Node& cell = pool.ChildCount() > 0 ? pool.Child(pool.ChildCount() - 1)
+                                           : (++made, pool.AddChild("cell").Add<ClickArea>().node);
         cell.name = "new" + std::to_string(index);
         cell.SetSize({300, bare ? 0 : 200});
         return cell;
@@ -176,6 +212,11 @@ TEST_F(ListTest, HasCellsOnlyForVisibleItems) {
     Frames(200);
     EXPECT_LT(rows.made, 12);
     EXPECT_EQ(list.content.ChildCount() + rows.pool.ChildCount(), static_cast<size_t>(rows.made)) << "none is lost";
+
+    list.Refill();
+    pointer.Turn(-20);
+    Frames(60);
+    EXPECT_EQ(rows.Shown(), "20@0 24@0") << "although the row under the wheel has left the list";
 
     list.SetCount(2);
     list.Refill();
