@@ -107,6 +107,10 @@ TEST_F(WaveRoadTest, AClaimAheadWaitsForTheAvatarsOwnStopAndRefreshesDontDisturb
     Ref<WaveRoad> road = player.Do([] { return Ref(Road()); });
     player.Drag(Vec2(0, CameraY() + 2), Vec2(0, CameraY() - 2));
     world.Run(1);
+    const float dragged = CameraY();
+    player.Do([] { Service<Pointer>().Turn(1); });
+    world.Run(1);
+    EXPECT_NEAR(CameraY(), dragged + 3, 0.1f) << "the wheel moves the road too";
     Claim(108);
     world.Run(2);
     ExpectRestAt(7);

@@ -1,6 +1,7 @@
 #include "Screens/Lobby/CamController.h"
 
 #include "Engine/Draw/Canvas.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
@@ -10,11 +11,13 @@ REGISTER_COMPONENT(CamController);
 namespace {
 
 constexpr float RestingSpeed = 0.01f;  // In world units per frame.
+constexpr float Notch = 3;             // In world units, for each notch of the wheel.
 constexpr float DragThreshold = 20;    // In units of layouts. A shorter drag is still a tap on the road.
 
 bool IsBlock(const Pointer& pointer) {
     const Ref<Node>& hit = pointer.Last().hit;
-    return WaitNetworkPopup::IsWaiting() || (hit && hit->GetAbove<Canvas>());
+    const bool isBeside = !Service<Screen>().SafeArea().Contains(pointer.Position());  // The window may be wider.
+    return isBeside || WaitNetworkPopup::IsWaiting() || (hit && hit->GetAbove<Canvas>());
 }
 
 }  // namespace
@@ -84,9 +87,14 @@ void CamController::OnUpdate() {
         return;
     }
     const Pointer& pointer = Service<Pointer>();
-    if (IsDisable || IsDisableScene || !pointer.WentDown()) return Drag();
+    const float wheel = pointer.Wheel();
+    if (IsDisable || IsDisableScene || (!pointer.WentDown() && wheel == 0)) return Drag();
     if (IsBlock(pointer)) return;
     glide.Kill();
+    if (wheel != 0) {
+        movedPositionY = 0;
+        return SetPositionY(PositionY() + wheel * Notch);
+    }
     startDownY = pointer.World().y;
     isClick = true;
 }
