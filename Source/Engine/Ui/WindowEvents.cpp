@@ -13,6 +13,7 @@ WindowEvents::WindowEvents() {
         Phase::Early,
         [this] {
             for (SDL_Event event; SDL_PollEvent(&event);) Take(event);
+            CheckButton();
         },
         2000);  // before every hook that reads input
     Service<Pointer>();
@@ -52,6 +53,23 @@ void WindowEvents::Pause(bool value) {
     Service<Stage>().AppPause(paused);
 }
 
+// If another window gets the focus during a press, as with Alt+Tab, SDL misses a release outside this window, and then
+// takes the next press for the same one.
+void WindowEvents::CheckButton() {
+    SDL_Window* window = SDL_GetMouseFocus();
+    const bool isCaptured = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_MOUSE_CAPTURE);
+    SDL_MouseButtonEvent mouse{};
+    if (isCaptured || !(SDL_GetMouseState(&mouse.x, &mouse.y) & SDL_BUTTON_LMASK)) return;
+    const bool isDown = SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
+    if (pressed && !isDown) {
+        pressed = false;
+        Service<Pointer>().Cancel();
+    } else if (!pressed && isDown && window) {
+        pressed = true;
+        Service<Pointer>().Press(ToPixels(mouse));
+    }
+}
+
 void WindowEvents::Take(const SDL_Event& event) {
     auto& pointer = Service<Pointer>();
     auto& keyboard = Service<Keyboard>();
@@ -59,10 +77,12 @@ void WindowEvents::Take(const SDL_Event& event) {
     switch (event.type) {  // the first finger arrives as the left mouse button; others are ignored
         case SDL_MOUSEBUTTONDOWN:
             if (event.button.button != SDL_BUTTON_LEFT) break;
+            pressed = true;
             pointer.Press(ToPixels(event.button));
             break;
         case SDL_MOUSEBUTTONUP:
             if (event.button.button != SDL_BUTTON_LEFT) break;
+            if (!std::exchange(pressed, false)) pointer.Press(ToPixels(event.button));  // See CheckButton().
             pointer.Move(ToPixels(event.button));
             pointer.Release();
             break;

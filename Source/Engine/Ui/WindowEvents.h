@@ -12,6 +12,7 @@ class WindowEvents {  // created when a window is opened
   private:
     void Take(const SDL_Event& event);
     void Pause(bool value);
-    bool paused = false;
+    void CheckButton();
+    bool paused = false, pressed = false;
     Subscription pumping;
 };

@@ -108,18 +108,24 @@ TEST_F(TextInputTest, ReceivesWindowEvents) {
     while (!SDL_GetWindowFromID(window)) ++window;
 
     auto& input = BuildInput("{}");
-    for (uint32_t type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
+    auto mouse = [&](uint32_t type) {
         push(type, [&](SDL_Event& event) {
             event.button.windowID = window;
             event.button.button = SDL_BUTTON_LEFT;
             event.button.x = 270;
             event.button.y = 470;
         });
-    }
+    };
+    mouse(SDL_MOUSEBUTTONDOWN);
+    mouse(SDL_MOUSEBUTTONUP);
     Frames();
     EXPECT_EQ(pointer.Position(), Vec2(270, 490));
     Frames();
     EXPECT_TRUE(input.Focused());
+    input.Unfocus();
+    mouse(SDL_MOUSEBUTTONUP);
+    Frames(2);
+    EXPECT_TRUE(input.Focused()) << "SDL doesn't report a press after a release that it has missed";
     constexpr auto Unfinished = "wo men jin tian wan shang yi qi wan";
     push(SDL_TEXTEDITING_EXT, [](SDL_Event& event) { event.editExt.text = SDL_strdup(Unfinished); });
     Frames();
