@@ -53,13 +53,21 @@ void WindowEvents::Pause(bool value) {
     Service<Stage>().AppPause(paused);
 }
 
+static bool IsTouched() {
+    for (int i = SDL_GetNumTouchDevices(); i-- > 0;) {
+        if (SDL_GetNumTouchFingers(SDL_GetTouchDevice(i)) > 0) return true;
+    }
+    return false;
+}
+
 // If another window gets the focus during a press, as with Alt+Tab, SDL misses a release outside this window, and then
 // takes the next press for the same one.
 void WindowEvents::CheckButton() {
     SDL_Window* window = SDL_GetMouseFocus();
     const bool isCaptured = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_MOUSE_CAPTURE);
     SDL_MouseButtonEvent mouse{};
-    if (isCaptured || !(SDL_GetMouseState(&mouse.x, &mouse.y) & SDL_BUTTON_LMASK)) return;
+    if (isCaptured || IsTouched()) return;  // A finger presses no button on the desktop.
+    if (!(SDL_GetMouseState(&mouse.x, &mouse.y) & SDL_BUTTON_LMASK)) return;
     const bool isDown = SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
     if (pressed && !isDown) {
         pressed = false;
