@@ -61,7 +61,7 @@ void Offer(const ShopTriggerNotify& push) {  // Queues the packages if one can b
     bool inLobby = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
     if (std::ranges::any_of(packages, CanBuy)) {
         for (int id : packages) {
-            bool wasSeen = Product(id) && Offers::IsSeen(*Product(id));  // On an earlier occasion.
+            bool wasSeen = Product(id) && Offers::IsSeen(*Product(id));  // If it returns, it opens again.
             queue.AddQueue([=] { return ShowPackage(id, wasSeen); }, PopupPriority::ShopTrigger, inLobby);
         }
     } else if (std::ranges::any_of(skins, CanBuy)) {

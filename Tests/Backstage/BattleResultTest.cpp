@@ -147,13 +147,13 @@ TEST_F(BattleResultTest, RewardsOfTheFirstVictoryComeBeforeOtherPopups) {
     player.WaitFor("VersionBannerPopup");  // The victory has also unlocked this.
 }
 
-TEST_F(BattleResultTest, FirstVictoryLeadsToTheNewHeroOnce) {
+TEST_F(BattleResultTest, ReachingTheLastWaveLeadsToTheNewHeroOnce) {
     constexpr int OtherOffer = 8006;
     TestPlayer player(world);
     StartPractice(player, LastWave);
     const int64_t now = player.Do(ResetCalculator::Now).UnixSeconds();
     player.EditRole([=](GDRole& role) { role.shopTriggers.push_back({OtherOffer, 0, now}); });
-    player.Do(Win);
+    player.Do(Lose);
     player.Tap("GameResultPopup/closeButton");
     player.ChooseName("小守卫");
     player.TakeRewards();

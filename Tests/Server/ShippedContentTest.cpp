@@ -158,21 +158,21 @@ TEST_F(Shipped, DailyShopVariesTheDiscountOfEachProduct) {
 }
 
 TEST_F(Shipped, OffersSuitTheResultOfABattle) {
-    constexpr int Consolation = 8001, Celebration = 8005;
+    constexpr int Consolation = 8001, NewHero = 8005;
     auto offers = [this] {
         std::vector<int> ids;
         for (const GDShopTriggerItem& offer : role.shopTriggers)
-            if (offer.id == Consolation || offer.id == Celebration) ids.push_back(offer.id);
+            if (offer.id == Consolation || offer.id == NewHero) ids.push_back(offer.id);
         return ids;
     };
-    Play(300, 80, 1, false);
-    EXPECT_EQ(offers(), std::vector<int>()) << "a new best wave, but lost";
-    Play(300, 80);
-    EXPECT_EQ(offers(), std::vector{Celebration});
-    Play(300, 80);
-    EXPECT_EQ(offers(), std::vector{Celebration}) << "won again";
     Play(300, 79, 1, false);
-    EXPECT_EQ(offers(), (std::vector{Celebration, Consolation}));
+    EXPECT_EQ(offers(), std::vector<int>()) << "a new best wave, but lost";
+    Play(300, 80, 1, false);
+    EXPECT_EQ(offers(), std::vector{NewHero}) << "the lobby presents the hero from this wave on";
+    Play(300, 80);
+    EXPECT_EQ(offers(), std::vector{NewHero}) << "only once";
+    Play(300, 79, 1, false);
+    EXPECT_EQ(offers(), (std::vector{NewHero, Consolation}));
 }
 
 TEST_F(Shipped, MissedMythIsOfferedOnlyToWhoLacksIt) {
