@@ -114,6 +114,33 @@ TEST_F(ChatTest, LineThatTheServerFindsTooFastStaysInTheInput) {
     player.WaitFor("worldScrollContainer/还有一句");
 }
 
+TEST_F(ChatTest, RefusedLineStaysWhileThePlayerTypesOn) {
+    OpenChat(player);
+    player.Tap("ChatRoomView/inputField");
+    auto type = [&](std::string text, bool sends) {
+        player.Do([&] {
+            Service<Keyboard>().Type(std::move(text));
+            if (sends) Service<Keyboard>().Press(Keyboard::Key::Enter);
+        });
+        world.Run(0.1);
+    };
+    type("一", true);
+    type("二", true);
+    WaitForToast(player, "说得太快啦，歇一会儿吧");
+    type("三", false);
+    EXPECT_TRUE(player.Sees("inputField/二三"));
+
+    Quiet();
+    player.Do([] {
+        for (int i = 0; i < 3; ++i) Send(Chat_WorldChat{.channelId = 1, .content = "快"}).Detach();
+    });
+    DelayRequests();
+    type("", true);  // Now the server refuses it, while the next line is being typed.
+    type("四", false);
+    EXPECT_TRUE(player.Sees("inputField/四"));
+    player.WaitFor("inputField/二三四", 5);
+}
+
 TEST(ChatTimeTest, UsesTheTwelveHourClock) {
     DateTime midnight = DateTime::FromUnixSeconds(1'709'596'800);
     EXPECT_EQ(ChatRoomMsgView::TimeText(midnight + TimeSpan::Seconds(30 * 60)), "2024年3月5日 上午 12:30");

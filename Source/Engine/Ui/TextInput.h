@@ -41,8 +41,6 @@ class TextInput : public Component {
         if (Focused()) Service<Keyboard>().Focus(nullptr);
     }
 
-    void SelectAll() { Take(Keyboard::Key::All, false); }
-
     void OnCreate() override;
     void OnUpdate() override;
     void OnLateUpdate() override;

@@ -9,6 +9,5 @@ void UIInputOverride::Apply(const Authored& authored) {
     continuing = input.submitted.Subscribe([this] {
         if (!node.Active() || !Interactable(node)) return;  // The message has closed the screen.
         input.Focus();
-        input.SelectAll();  // The next message replaces this one, which may still be on its way.
     });
 }

@@ -290,15 +290,14 @@ void ChatRoomView::SendChatMsg() {
 
 // The recipient is chosen before the first wait: the player may switch tabs while the line is on its way.
 Task<> ChatRoomView::Deliver(std::string content) {
-    bool isPrivate = currentNavIndex == Private;
-    int64_t partner = chat.Lines().currentPrivateId;
-    bool sent = co_await (isPrivate ? chat.SendPrivateMsg(partner, content)
-                                    : chat.SendWordMsg(OutGameClient::Role().chatChannel, content));
-    if (sent && inputField.Text() == content) inputField.SetText("");  // The player may be typing the next line.
-    if (sent && isPrivate) {
-        co_await chat.ChangeUserToFront(partner);
-        if (currentNavIndex == Private) Redraw();
-    }
+    const ChatRoomContentType tab = currentNavIndex;
+    const int64_t partner = chat.Lines().currentPrivateId;
+    inputField.SetText("");  // The player may type the next line at once.
+    bool sent = co_await (tab == Private ? chat.SendPrivateMsg(partner, content)
+                                         : chat.SendWordMsg(OutGameClient::Role().chatChannel, content));
+    if (!sent) inputField.SetText(content + inputField.Text());
+    if (sent && tab == Private) co_await chat.ChangeUserToFront(partner);
+    if (sent && tab == currentNavIndex) Redraw();  // Shows the line even if the player was reading further up.
     co_await Delay(ChatPause);
 }
 
