@@ -636,6 +636,32 @@ TEST_F(ProfileTest, RenamesForFreeOnceAndThenForDiamonds) {
     EXPECT_EQ(player.Role().GetItemCount(ItemType::Diamond), 30);
 }
 
+TEST_F(ProfileTest, EnterConfirmsOnlyAFreeName) {
+    auto enter = [&](std::string name) {
+        player.Tap("ProfilePopup/renameButton");
+        world.Run(1);
+        player.Do([&] {
+            Service<Keyboard>().Type(std::move(name));
+            Service<Keyboard>().Press(Keyboard::Key::Enter);
+        });
+        world.Run(1);
+    };
+    OpenProfile();
+    player.SetItemCount(ItemType::Diamond, 1000);
+    enter("<b>");
+    player.Do([] {  // It is refused, and corrected at once.
+        for (int i = 0; i < 3; ++i) Service<Keyboard>().Press(Keyboard::Key::Backspace);
+        Service<Keyboard>().Type("滚滚");
+        for (int i = 0; i < 2; ++i) Service<Keyboard>().Press(Keyboard::Key::Enter);
+    });
+    player.WaitFor("ProfilePopup/滚滚", 2);
+    player.WaitUntilGone("NickNamePopup");
+    enter("团团");
+    EXPECT_TRUE(player.Sees("NickNamePopup"));
+    EXPECT_EQ(player.Role().userInfo.name, "滚滚");
+    EXPECT_EQ(player.Role().GetItemCount(ItemType::Diamond), 1000);
+}
+
 TEST_F(ProfileTest, ShowsANewNameThatArrivesAfterItsPopupClosed) {
     OpenProfile();
     player.Tap("ProfilePopup/renameButton");

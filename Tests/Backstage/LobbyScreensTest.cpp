@@ -466,7 +466,7 @@ TEST_F(SettingTest, RefusedCodeStaysAndGoodCodePays) {
     player.Tap("submitButton");
     player.WaitFor("兑换码不存在，请检查后再试");
     EXPECT_TRUE(player.Sees("RedeemPopup/TUMBEL"));
-    player.Back();
+    player.Tap("RedeemPopup/close");
     player.WaitUntilGone("RedeemPopup");
     player.Tap("redeemButton");
     EXPECT_FALSE(player.Sees("RedeemPopup/TUMBEL"));

@@ -7,8 +7,7 @@ void Button::OnCreate() { CatchHits(node); }
 void Button::Click() {
     constexpr RealSeconds LongestWait(60);
     const RealSeconds now = Loop().RealTime();
-    // The handler may have been faster than the second half of a double tap.
-    if (handler && (handler.Finished() ? Service<Pointer>().IsSecondHalf() : now < handlerStart + LongestWait)) return;
+    if (handler && !handler.Finished() && now < handlerStart + LongestWait) return;
     Ref<Button> self = this;
     Task<> started;
     {
@@ -18,6 +17,11 @@ void Button::Click() {
     if (self) handler = std::move(started), handlerStart = now;
     if (self) clicked();
     if (self) std::exchange(next, {}).Set();
+}
+
+void Button::OnPointerClick(const PointerEvent&) {
+    // The handler may have been faster than the second half of a double tap.
+    if (!handler || !handler.Finished() || !Service<Pointer>().IsSecondHalf()) Click();
 }
 
 Task<> Button::NextClick() { return next.Wait(); }

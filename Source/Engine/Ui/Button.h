@@ -22,7 +22,7 @@ class Button : public Component {
     Wire click;
     bool sinks = true;
 
-    void Click();        // simulates a tap
+    void Click();        // as a tap does, for instance when the player presses Enter
     Task<> NextClick();  // resumes after all listeners; cancelled when the button is destroyed
 
     void OnCreate() override;
@@ -31,7 +31,7 @@ class Button : public Component {
     void OnDestroy() override { next.Cancel(); }
     void OnPointerDown(const PointerEvent&) override;
     void OnPointerUp(const PointerEvent&) override;
-    void OnPointerClick(const PointerEvent&) override { Click(); }
+    void OnPointerClick(const PointerEvent&) override;
 
   private:
     Completion<> next;

@@ -13,6 +13,11 @@ void Keyboard::Update() {
     for (const auto& step : std::exchange(steps, {})) {
         Ref<TextInput> input = focused;
         const auto* stroke = std::get_if<Stroke>(&step);
+        // The back key only leaves a text, but with an empty field it closes the screen at once.
+        if (stroke && stroke->key == Key::Back && input && input->text.empty() && input->composition.empty()) {
+            input->Unfocus();
+            input = nullptr;
+        }
         if (stroke && input)
             input->Take(stroke->key, stroke->selecting);
         else if (stroke)

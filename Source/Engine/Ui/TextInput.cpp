@@ -224,7 +224,9 @@ void TextInput::OnPointerClick(const PointerEvent& event) {
 void TextInput::OnUpdate() {
     if (!Focused()) return;
     const auto& pointer = Service<Pointer>();
-    if (pointer.WentDown() && !(pointer.Last().hit && pointer.Last().hit->IsBelow(node))) Unfocus();
+    const bool isTapElsewhere = pointer.WentDown() && !(pointer.Last().hit && pointer.Last().hit->IsBelow(node));
+    const bool isClosing = !Interactable(node);  // Its screen fades out.
+    if (isTapElsewhere || isClosing) Unfocus();
 }
 
 void TextInput::OnLateUpdate() {

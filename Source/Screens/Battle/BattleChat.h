@@ -11,7 +11,6 @@ class ChatPopup final : public Popup<> {
     WIDGETS(ButtonView, quickEmojiButtons, 8);
     WIDGET(TextInput, chatInput);
     void OnRefresh(const Param&) override;
-    void OnHide() override { chatInput.Unfocus(); }
     void OnClickQuickChat(int index);
     void OnClickQuickEmoji(int index);
     void SendPreset(const std::string& line);

@@ -252,7 +252,10 @@ class MatchingPopup final : public Popup<MatchingParam> {
     void OnUpdate() override;
 
     void Perform(Next next);
-    void SwitchPanel(Mode mode) { Perform(room.Enter(mode)); }
+    void SwitchPanel(Mode mode) {
+        Perform(room.Enter(mode));
+        if (mode == Mode::JoinInput) joinInput.Focus();
+    }
     Task<> CreateRoom();
     Task<> JoinRoom();
     Task<> SendCard(bool isTapped);
@@ -266,8 +269,12 @@ class MatchingPopup final : public Popup<MatchingParam> {
     void OnClickSelectJoin() { SwitchPanel(Mode::JoinInput); }
     void OnClickJoin() { Perform(room.Join(joinInput.Text())); }
     void JoinOnLaunch(std::string code);
-    void OnClickNumber(int digit) { joinInput.SetText(FriendRoom::WithDigit(joinInput.Text(), digit)); }
-    void OnClickClear() { joinInput.SetText(""); }
+    void OnClickNumber(int digit) { SetCode(FriendRoom::WithDigit(joinInput.Text(), digit)); }
+    void OnClickClear() { SetCode(""); }
+    void SetCode(std::string code) {
+        joinInput.SetText(code);
+        joinInput.Focus();  // The player may go on with the keyboard.
+    }
     void OnClickInvite();
     void OnClickCopy();
     Task<> GotoChatRoom();
@@ -386,7 +393,7 @@ void MatchingPopup::Perform(Next next) {
         case Next::CreateRoom: return session.Start(CreateRoom());
         case Next::JoinRoom: return session.Start(JoinRoom());
         case Next::SendCard: return session.Start(SendFirstCard());
-        case Next::AskForCode: return ShowToast("popup_matching_join_description2");
+        case Next::AskForCode: joinInput.Focus(); return ShowToast("popup_matching_join_description2");
         case Next::AskToWait: return ShowToast("toast_comming_soon");
         case Next::Close: return Hide();
     }

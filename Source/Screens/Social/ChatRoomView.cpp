@@ -128,7 +128,6 @@ void ChatRoomView::OnShow() {
 
 void ChatRoomView::OnHide() {
     alertTimer.Stop();
-    inputField.Unfocus();
     OnClickChannelViewClose();
     Lobby::RefreshTab(MainTabIndex::Battle);
 }

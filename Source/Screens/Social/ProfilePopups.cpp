@@ -118,6 +118,7 @@ class NickNamePopup final : public Popup<NickNameParam> {
     WIDGET(Node, noNameObj);
     WIDGET(ButtonView, paidButton);
     OPERATION(OnChangeInputText);
+    OPERATION(OnSubmit);
 
     static int64_t RenameCount() { return OutGameClient::Role().GetStatistics("paid_rename"); }
     static int Cost() {
@@ -125,7 +126,10 @@ class NickNamePopup final : public Popup<NickNameParam> {
         return EntryOrLast(Table::CostConfig::Get().ChangeNickNameCostNew, Saturate<int>(RenameCount()));
     }
 
-    void OnShow() override { nickNameInput.SetText(""); }
+    void OnShow() override {
+        nickNameInput.SetText("");
+        nickNameInput.Focus();
+    }
 
     void OnRefresh(const Param&) override {
         const auto& rules = Table::NicknameConfig::Get();
@@ -148,8 +152,13 @@ class NickNamePopup final : public Popup<NickNameParam> {
         nickNameText.SetText(std::move(text));
     }
 
+    void OnSubmit() {  // Enter may only end the typing, so it pays no diamonds.
+        if (Cost() == 0) paidButton.node.Get<Button>()->Click();
+    }
+
     // The server checks the length and the characters.
     Task<> OnClick() {
+        nickNameInput.Focus();  // The player may correct a refused name at once.
         std::string name(Trim(nickNameInput.Text()));
         if (OutGameClient::Diamond() < Cost()) co_return ShowToast("popup_nickname_toast_diamond");
         if (name.empty()) co_return ShowToast("popup_nickname_toast_empty");

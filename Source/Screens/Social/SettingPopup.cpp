@@ -24,13 +24,15 @@ class RedeemPopup final : public Popup<> {
     WIDGET(TextInput, codeInput);
     OPERATION(OnSubmit);
 
-    void OnShow() override { codeInput.SetText(""); }
+    void OnShow() override {
+        codeInput.SetText("");
+        codeInput.Focus();
+    }
 
     Task<> OnSubmit() {
         std::string code(Trim(codeInput.Text()));
-        if (code.empty()) co_return;
-        codeInput.Unfocus();
-        if (co_await showing.During(Controller::User::Redeem(code))) Hide();
+        const bool redeemed = !code.empty() && co_await showing.During(Controller::User::Redeem(code));
+        redeemed ? Hide() : codeInput.Focus();  // The player may correct a refused code at once.
     }
 };
 REGISTER_SCREEN(RedeemPopup);

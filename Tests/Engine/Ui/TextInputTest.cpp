@@ -46,6 +46,14 @@ TEST_F(TextInputTest, TakesTextWhileFocused) {
     Tap(input.node);
     Press({Key::Back});
     EXPECT_FALSE(input.Focused() || keyboard.WentDown(Key::Back)) << "it only clears the focus";
+    input.SetText("");
+    input.Focus();
+    keyboard.Compose("ni");
+    Press({Key::Back});
+    EXPECT_FALSE(input.Focused() || keyboard.WentDown(Key::Back)) << "nor does an unfinished word close the screen";
+    input.Focus();
+    Press({Key::Back});
+    EXPECT_TRUE(!input.Focused() && keyboard.WentDown(Key::Back)) << "an empty field doesn't keep the key";
     Tap(input.node);
     pointer.Press(Vec2(0, 0));
     Frames();
