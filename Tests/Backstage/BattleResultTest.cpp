@@ -129,6 +129,9 @@ TEST_F(BattleResultTest, SurvivesClosingTheGame) {
 
     StartPractice(player);
     player.Do(Lose);
+    player.WaitFor("WaveGameOverView");
+    player.Back();
+    EXPECT_FALSE(player.Sees("SystemPopup")) << "the banner would hide the question";
     player.WaitFor("GameResultPopup");
     ExpectQuietRestart(player);
     ExpectRecord(player, games + 1, Wave);

@@ -174,12 +174,23 @@ TEST_F(StartTest, BackKeyAsksBeforeQuitting) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     CloseNickNamePopup();
-    for (std::string_view answer : {"noButton", "yesButton"}) {
-        EXPECT_FALSE(loop.Quitting());
+    auto ask = [&] {
         Service<Keyboard>().Press(Keyboard::Key::Back, false);
-        ASSERT_EQ(NextDialog(), LocalizationManager::GetText("popup_system_quit"));
-        Confirm(answer);
-    }
+        EXPECT_EQ(NextDialog(), LocalizationManager::GetText("popup_system_quit"));
+    };
+    ask();
+    Pass(0.5);
+    const Vec2 yes = Service<Stage>().MainCamera->ToScreen(Dialog()->node.FindBelow("yesButton")->WorldCenter());
+    Confirm("noButton");
+    EXPECT_FALSE(loop.Quitting());
+
+    Service<Keyboard>().Press(Keyboard::Key::Back, false);
+    Pass(0.4);
+    Service<Pointer>().Press(yes);  // Meant for what the question has just covered.
+    Service<Pointer>().Release();
+    Pass(0.5);
+    EXPECT_FALSE(loop.Quitting());
+    Confirm("yesButton");
     EXPECT_TRUE(loop.Quitting());
 }
 

@@ -126,7 +126,7 @@ Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
         auto answer = BattleReports::Finish(summary.report);  // At once: the player may close the game at the banner.
         co_await Blocker::Block(SlowDown(screens));           // A hurried player would open the next popup.
         EventManager::emit(InGameSignal::Event_GameFinish);
-        co_await ShowReason(screens, context, summary.deadCount);
+        co_await Blocker::Block(ShowReason(screens, context, summary.deadCount));  // It would hide a question.
         if (match) ClearField(*match);
 
         if (summary.withComputer) GDRoleHelper::LogFirstGame(false);

@@ -114,7 +114,7 @@ TEST_F(ServicesTest, BlocksOverlap) {
 
 TEST_F(ServicesTest, DialogReturnsTheTappedButton) {
     Task<bool> yes = SystemPopup::YesNoWait("ask");
-    Frames(20);
+    Frames(30);
     EXPECT_EQ(Part("txtMessage").Get<Label>()->Text(), "真的吗？");
     EXPECT_EQ(Part("txtYesButton").Get<Label>()->Text(), "是");
     EXPECT_FALSE(Part("okButton").Active());
@@ -122,42 +122,42 @@ TEST_F(ServicesTest, DialogReturnsTheTappedButton) {
     EXPECT_TRUE(Answer(yes));
 
     Task<bool> no = SystemPopup::YesNoWait("ask");
-    Frames(20);
+    Frames(30);
     Tap(Part("noButton"));
     EXPECT_TRUE(no.Succeeded() && !Answer(no));
 
     Task<bool> closed = SystemPopup::OkWait("ask");
     Dialog().Hide();
-    Frames(20);
+    Frames(30);
     EXPECT_TRUE(closed.Succeeded() && !Answer(closed));
 }
 
 TEST_F(ServicesTest, NewDialogClosesThePreviousOne) {
     std::string calls;
     Task<bool> purchase = SystemPopup::YesNoWait("buy?");
-    Frames(20);
+    Frames(30);
     SystemPopup::Ok("error", [&] { calls += "ok "; });
-    Frames(20);
+    Frames(30);
     EXPECT_TRUE(purchase.Succeeded() && !Answer(purchase)) << "the error dialog's OK must not confirm the purchase";
     SystemPopup::YesNo("again?", [&] { calls += "yes "; }, [&] { calls += "no "; });
-    Frames(20);
+    Frames(30);
     EXPECT_EQ(calls, "ok ") << "the OK callback runs however the dialog is closed";
     Tap(Part("yesButton"));
     EXPECT_EQ(calls, "ok yes ");
     SystemPopup::YesNo("first", [] { SystemPopup::Ok("next"); });
-    Frames(20);
+    Frames(30);
     Tap(Part("yesButton"));
-    Frames(20);
+    Frames(30);
     EXPECT_EQ(Part("txtMessage").Get<Label>()->Text(), "next");
     EXPECT_TRUE(Dialog().IsShow());
 }
 
 TEST_F(ServicesTest, EachCanvasHasItsOwnDialog) {
     Task<bool> quit = SystemPopup::YesNoWait("ask");
-    Frames(20);
+    Frames(30);
     Task<bool> error = SystemPopup::OkWait("title", "error", true);
     Blocker::Block();
-    Frames(20);
+    Frames(30);
     auto& persistent = PersistantCanvas::Instance()->Get<SystemPopup>();
     EXPECT_NE(&persistent, &Dialog());
     Tap(*persistent.node.FindBelow("okButton"));
@@ -168,11 +168,12 @@ TEST_F(ServicesTest, EachCanvasHasItsOwnDialog) {
 TEST_F(ServicesTest, ADoubleTapDoesNotAnswerTheNextQuestion) {
     std::string calls;
     SystemPopup::YesNo("log out?", [&] { SystemPopup::YesNo("delete the account?", [&] { calls += "deleted "; }); });
-    Frames(20);
+    Frames(30);
     Service<Pointer>().Click(Part("yesButton"));
     Frames(3);
     Tap(Part("yesButton"));
     EXPECT_EQ(calls, "");
+    Frames(30);
     Tap(Part("yesButton"));
     EXPECT_EQ(calls, "deleted ");
 }
@@ -180,13 +181,13 @@ TEST_F(ServicesTest, ADoubleTapDoesNotAnswerTheNextQuestion) {
 TEST_F(ServicesTest, OnlyTheLastOfSimultaneousDialogsIsShown) {
     std::string calls;
     SystemPopup::Ok("hello");
-    Frames(20);
+    Frames(30);
     Task<bool> purchase = SystemPopup::YesNoWait("buy?");
     SystemPopup::Ok("first error", [&] { calls += "first "; });
     SystemPopup::Ok("second error", [&] { calls += "second "; });
-    Frames(20);
+    Frames(30);
     Tap(Part("okButton"));
-    Frames(20);
+    Frames(30);
     EXPECT_TRUE(purchase.Succeeded() && !Answer(purchase));
     EXPECT_EQ(calls, "first second ");
 }
