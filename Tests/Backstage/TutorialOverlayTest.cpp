@@ -97,6 +97,14 @@ TEST_F(TutorialOverlayTest, OnlyTheHintedButtonTakesTapsAndTheRunIsRecorded) {
     EXPECT_EQ(driver.answered.size(), 2u);
 }
 
+TEST_F(TutorialOverlayTest, HurriedTapsLeaveAnExplanationForASecond) {
+    Begin();
+    player.WaitFor("TutorialDescription");
+    int taps = player.TapSteadily(5, {"TutorialDescription"},
+                                  [] { return TutorialObject::Current()->Prompt().kind != Kind::Bubble; });
+    EXPECT_GE(taps, 5);
+}
+
 TEST_F(TutorialOverlayTest, FailedScriptFreesTheLobbyAndStaysDue) {
     Begin(true);
     driver.PlayUntil([] { return !TutorialRunner::IsRunningTutorial(); });

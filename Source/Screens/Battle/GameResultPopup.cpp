@@ -6,6 +6,7 @@
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Items.h"
 #include "Engine/Numbers.h"
+#include "Engine/Ui/Pointer.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/NetworkHelper.h"
@@ -347,6 +348,7 @@ Task<> GameResultPopup::PlayRewardIncrease(std::vector<FixedReward> rewards, flo
 // ---- taps -----------------------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnClickButton() {
+    if (Service<Pointer>().IsHasty()) return;  // The battle's last taps would close it unseen.
     constexpr RealSeconds ClickInterval{1};
     if (lastClickTime && Loop().RealTime() < *lastClickTime + ClickInterval) return;
     lastClickTime = Loop().RealTime();

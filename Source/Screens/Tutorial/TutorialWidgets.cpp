@@ -60,6 +60,7 @@ Task<> TutorialDescription::Show(std::string text, Vec2 localPosition, std::stri
     tapArea.Show(!isTimed);  // The player goes on playing below a timed bubble.
     continueMark.Show(false);
 
+    const RealSeconds start = Loop().RealTime();
     Token token = speech.Token();
     Ref<AudioSource> mutter =
         SoundController::Play("tutorial_muttering", {.IsForce = true, .Id = "TUTORIAL_DESCRIPTION"});
@@ -73,6 +74,8 @@ Task<> TutorialDescription::Show(std::string text, Vec2 localPosition, std::stri
     }
     descriptionText.SetText(text);
 
+    // Taps on the battle may still go on. They finish the typing, but don't close the bubble before it is noticed.
+    while (!isTimed && Loop().RealTime() < start + LeastTime) co_await token.During(NextFrame());
     tapped = false;
     continueMark.Show(invitesTap && !isTimed);
     GameSeconds end = Loop().GameTime() + GameSeconds(second);

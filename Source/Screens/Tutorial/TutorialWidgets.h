@@ -38,7 +38,7 @@ class TutorialDescription final : public Component, private Bindings {
     void OnPointerClick(const PointerEvent&) override { OnClickScreen(); }
 
   private:
-    static constexpr RealSeconds WordDelay{0.05};
+    static constexpr RealSeconds WordDelay{0.05}, LeastTime{1};
     WIDGET(Node, tapArea);  // Covers the screen while the bubble awaits a tap.
     WIDGET(Label, descriptionText);
     WIDGET(Image, HeadBottom);
