@@ -135,7 +135,7 @@ TEST_F(ChatTest, RefusedLineStaysWhileThePlayerTypesOn) {
         for (int i = 0; i < 3; ++i) Send(Chat_WorldChat{.channelId = 1, .content = "快"}).Detach();
     });
     DelayRequests();
-    type("", true);  // Now the server refuses it, while the next line is being typed.
+    player.Tap("ChatRoomView/sendBtn");  // Now the server refuses it, while the next line is being typed.
     type("四", false);
     EXPECT_TRUE(player.Sees("inputField/四"));
     player.WaitFor("inputField/二三四", 5);

@@ -279,6 +279,7 @@ void ChatRoomView::OnChatRoomNavClick(int tab) {
 }
 
 void ChatRoomView::SendChatMsg() {
+    inputField.Focus();  // The player may type on, also after a click on the button.
     if (sending && !sending.Finished()) return ShowToast("popup_chat_tips_2");
     if (inputField.Text().empty()) return ShowToast("popup_chat_tips_11");
     if (currentNavIndex == Private && !chat.Lines().IsPartner(chat.Lines().currentPrivateId))
