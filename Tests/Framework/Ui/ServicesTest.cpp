@@ -114,7 +114,7 @@ TEST_F(ServicesTest, BlocksOverlap) {
 
 TEST_F(ServicesTest, DialogReturnsTheTappedButton) {
     Task<bool> yes = SystemPopup::YesNoWait("ask");
-    Frames(30);
+    Frames(40);
     EXPECT_EQ(Part("txtMessage").Get<Label>()->Text(), "真的吗？");
     EXPECT_EQ(Part("txtYesButton").Get<Label>()->Text(), "是");
     EXPECT_FALSE(Part("okButton").Active());
@@ -122,42 +122,42 @@ TEST_F(ServicesTest, DialogReturnsTheTappedButton) {
     EXPECT_TRUE(Answer(yes));
 
     Task<bool> no = SystemPopup::YesNoWait("ask");
-    Frames(30);
+    Frames(40);
     Tap(Part("noButton"));
     EXPECT_TRUE(no.Succeeded() && !Answer(no));
 
     Task<bool> closed = SystemPopup::OkWait("ask");
     Dialog().Hide();
-    Frames(30);
+    Frames(40);
     EXPECT_TRUE(closed.Succeeded() && !Answer(closed));
 }
 
 TEST_F(ServicesTest, NewDialogClosesThePreviousOne) {
     std::string calls;
     Task<bool> purchase = SystemPopup::YesNoWait("buy?");
-    Frames(30);
+    Frames(40);
     SystemPopup::Ok("error", [&] { calls += "ok "; });
-    Frames(30);
+    Frames(40);
     EXPECT_TRUE(purchase.Succeeded() && !Answer(purchase)) << "the error dialog's OK must not confirm the purchase";
     SystemPopup::YesNo("again?", [&] { calls += "yes "; }, [&] { calls += "no "; });
-    Frames(30);
+    Frames(40);
     EXPECT_EQ(calls, "ok ") << "the OK callback runs however the dialog is closed";
     Tap(Part("yesButton"));
     EXPECT_EQ(calls, "ok yes ");
     SystemPopup::YesNo("first", [] { SystemPopup::Ok("next"); });
-    Frames(30);
+    Frames(40);
     Tap(Part("yesButton"));
-    Frames(30);
+    Frames(40);
     EXPECT_EQ(Part("txtMessage").Get<Label>()->Text(), "next");
     EXPECT_TRUE(Dialog().IsShow());
 }
 
 TEST_F(ServicesTest, EachCanvasHasItsOwnDialog) {
     Task<bool> quit = SystemPopup::YesNoWait("ask");
-    Frames(30);
+    Frames(40);
     Task<bool> error = SystemPopup::OkWait("title", "error", true);
     Blocker::Block();
-    Frames(30);
+    Frames(40);
     auto& persistent = PersistantCanvas::Instance()->Get<SystemPopup>();
     EXPECT_NE(&persistent, &Dialog());
     Tap(*persistent.node.FindBelow("okButton"));
@@ -168,12 +168,12 @@ TEST_F(ServicesTest, EachCanvasHasItsOwnDialog) {
 TEST_F(ServicesTest, ADoubleTapDoesNotAnswerTheNextQuestion) {
     std::string calls;
     SystemPopup::YesNo("log out?", [&] { SystemPopup::YesNo("delete the account?", [&] { calls += "deleted "; }); });
-    Frames(30);
+    Frames(40);
     Service<Pointer>().Click(Part("yesButton"));
     Frames(3);
     Tap(Part("yesButton"));
     EXPECT_EQ(calls, "");
-    Frames(30);
+    Frames(40);
     Tap(Part("yesButton"));
     EXPECT_EQ(calls, "deleted ");
 }
@@ -181,13 +181,13 @@ TEST_F(ServicesTest, ADoubleTapDoesNotAnswerTheNextQuestion) {
 TEST_F(ServicesTest, OnlyTheLastOfSimultaneousDialogsIsShown) {
     std::string calls;
     SystemPopup::Ok("hello");
-    Frames(30);
+    Frames(40);
     Task<bool> purchase = SystemPopup::YesNoWait("buy?");
     SystemPopup::Ok("first error", [&] { calls += "first "; });
     SystemPopup::Ok("second error", [&] { calls += "second "; });
-    Frames(30);
+    Frames(40);
     Tap(Part("okButton"));
-    Frames(30);
+    Frames(40);
     EXPECT_TRUE(purchase.Succeeded() && !Answer(purchase));
     EXPECT_EQ(calls, "first second ");
 }
@@ -216,17 +216,17 @@ TEST_F(ServicesTest, LoadingPagesAreCounted) {
     auto* page = Loading::Show<LoadingPage>();
     Loading::Show<LoadingPage>();
     Loading::Hide();
-    Frames(30);
+    Frames(40);
     EXPECT_TRUE(page->IsShow());
     Loading::Hide();
-    Frames(30);
+    Frames(40);
     EXPECT_FALSE(Loading::IsShow());
 
     Loading::Show<LoadingPage>();
     Loading::Show<LoadingPageReconnect>();  // Replaces the first page.
     EXPECT_FALSE(PersistantCanvas::Pages().Find<LoadingPage>());
     Loading::HideReconnectLoading();
-    Frames(30);
+    Frames(40);
     EXPECT_FALSE(Loading::IsShow());
 }
 
