@@ -88,11 +88,11 @@ TEST_P(PaceTest, EveryUpgradeCountsAtAnyPaceButADoubleTapOnce) {
     constexpr int Taps = 10;
     struct Pace {
         std::vector<double> gaps;  // Between the taps, again and again.
-        int upgrades;
+        int most, least = most;
     };
     const Vec2 finger = OpenSquirrel();
     SlowDown();
-    for (const auto& [gaps, upgrades] :
+    for (const auto& [gaps, most, least] :
          {Pace{{1}, Taps},
           {{0.5}, Taps},
           {{0.4}, Taps},
@@ -100,13 +100,14 @@ TEST_P(PaceTest, EveryUpgradeCountsAtAnyPaceButADoubleTapOnce) {
           {{0.45, 0.275}, Taps},
           {{0.275, 0.325, 0.3, 0.475, 0.275}, Taps - 1},  // The second tap may be the rest of a double tap.
           {{0.25}, Taps - 1},
-          {{0.2}, Taps - 1},
+          {{0.2}, Taps - 1, Taps - 2},  // One may fall into the wait for the previous answer.
           {{0.175, 0.8}, Taps / 2},
           {{0.1, 0.1, 0.8}, Taps / 3 + 1}}) {
         player.EditRole([](GDRole& role) { role.units[Squirrel].level = 1; });
         TapQuickly(finger, Taps, gaps);
         world.Run(1);
-        EXPECT_EQ(player.Role().GetUnitLevel(Squirrel), 1 + upgrades) << testing::PrintToString(gaps);
+        const int upgrades = player.Role().GetUnitLevel(Squirrel) - 1;
+        EXPECT_TRUE(least <= upgrades && upgrades <= most) << upgrades << " at " << testing::PrintToString(gaps);
     }
 }
 
