@@ -113,7 +113,9 @@ Task<DesktopSdk::Answers> DesktopSdk::Pay(Request request) {
         .cancel = "取消",
     });
     if (!confirmed) throw std::runtime_error("the player cancelled");
-    co_await backend.pay(request.extra["orderId"].text);
+    // Awaiting a variable instead of a temporary keeps the report running if the player buys something else meanwhile.
+    Task<> report = backend.pay(request.extra["orderId"].text);
+    co_await report;
     co_return Answers{"{}"};
 }
 
