@@ -133,8 +133,7 @@ Task<> LobbyScene::PreloadScreens() {
         if (Service<Assets>().Has<Picture>(icons[i])) LoadPicture(icons[i]);
     }
     for (std::string_view folder : {"UI/Views", "UI/Pages", "Models"}) {
-        for (const std::string& layout : Service<Assets>().List<Layout>(folder))
-            co_await LoadPictures(layout, PaintPictures::Later);
+        for (const std::string& layout : Service<Assets>().List<Layout>(folder)) co_await LoadPictures(layout);
     }
     // The tabs that the player hasn't opened yet, one per frame.
     for (MainTabIndex tab : {MainTabIndex::Shop, MainTabIndex::Unit, MainTabIndex::Relic}) {

@@ -35,6 +35,7 @@ void CheckSize(int64_t width, int64_t height, int largest = LargestSide) {  // c
 
 struct Backlog {
     std::deque<std::weak_ptr<Texture>> textures;  // deferred ones, the oldest first
+    double time = 0;  // Milliseconds left for painting. A texture that took longer is made up for by later calls.
 };
 
 }  // namespace
@@ -61,14 +62,16 @@ std::shared_ptr<Texture> Texture::Deferred(int width, int height, std::function<
 
 bool Texture::PaintAhead(double milliseconds) {
     using namespace std::chrono;
-    auto& backlog = Service<Backlog>().textures;
-    auto end = steady_clock::now() + duration<double, std::milli>(milliseconds);
-    while (!backlog.empty() && steady_clock::now() < end) {
-        auto texture = backlog.front().lock();
-        backlog.pop_front();
+    auto& [textures, time] = Service<Backlog>();
+    time = std::min(time + milliseconds, milliseconds);
+    while (!textures.empty() && time > 0) {
+        auto begun = steady_clock::now();
+        auto texture = textures.front().lock();
+        textures.pop_front();
         if (texture) texture->Pixels();
+        time -= duration<double, std::milli>(steady_clock::now() - begun).count();
     }
-    return !backlog.empty();
+    return !textures.empty();
 }
 
 const std::vector<uint32_t>& Texture::Pixels() const {

@@ -3,7 +3,6 @@
 #include <SDL.h>
 #include <SDL_opengl.h>
 
-#include <chrono>
 #include <cmath>
 #include <fstream>
 
@@ -27,12 +26,7 @@ Screen::Screen() {
         if (!window || !(SDL_GetWindowFlags(window) & Unseen)) DrawFrame();
         bool hasTime = budget.Affords(PixelsPerFrame);
         budget.Start(PaintBudget::Unlimited);
-        if (!hasTime || Loop().RealTime() < nextPaintAhead) return;  // Not while a screen is opening.
-        // A slow computer may need longer for a single texture. The pause keeps this to about a tenth of the time.
-        auto begun = std::chrono::steady_clock::now();
-        Texture::PaintAhead(MillisecondsAhead);
-        std::chrono::duration<double> took = std::chrono::steady_clock::now() - begun;
-        nextPaintAhead = Loop().RealTime() + RealSeconds(took.count() * 10);
+        if (hasTime) Texture::PaintAhead(MillisecondsAhead);  // Not while a screen is opening.
     }));
 }
 Screen::~Screen() { Close(); }

@@ -53,6 +53,5 @@ class Screen {
     uint64_t generation = 1;
     int width = 1080, height = 1920;
     Rect safeArea{{0, 0}, {1080, 1920}};
-    RealSeconds nextPaintAhead;
     std::vector<Subscription> hooks;
 };

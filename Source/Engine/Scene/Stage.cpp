@@ -27,7 +27,7 @@ Own<Node> Stage::NewRoot(std::string name) {
 // ---- scenes ---------------------------------------------------------------------------------------------------------
 
 Task<bool> Stage::Load(std::string address, Mode mode) {
-    co_await LoadPictures(address);
+    co_await PaintPictures(address);
     auto layout = Service<Assets>().Load<Layout>(address);
     if (!layout) co_return false;
     std::string name = address.substr(address.rfind('/') + 1);

@@ -80,34 +80,34 @@ bool Image::IsOpaque() const {
 
 // ---- preloading -----------------------------------------------------------------------------------------------------
 
-static void Gather(const LayoutNode& node, std::vector<std::string_view>& pictures) {
+static void Gather(const LayoutNode& node, std::vector<std::shared_ptr<Picture>>& pictures) {
     for (const LayoutNode::Part& part : node.parts) {
-        if (part.type->name == NameOf<Image>() && part.authored)
-            pictures.push_back(static_cast<const Image::Authored*>(part.authored.get())->picture);
+        if (part.type->name != NameOf<Image>() || !part.authored) continue;
+        std::string_view address = static_cast<const Image::Authored*>(part.authored.get())->picture;
+        if (!address.empty()) pictures.push_back(LoadPicture(address));
     }
     if (node.used) Gather(node.used->Root(), pictures);
     for (const auto& child : node.children) Gather(*child, pictures);
     for (const auto& change : node.changes) Gather(*change.values, pictures);
 }
 
-Task<> LoadPictures(std::string address, PaintPictures paint) {
-    constexpr float Enough = 200'000;  // pixels per frame; recipes take the longest
+Task<std::vector<std::shared_ptr<Picture>>> LoadPictures(std::string address) {
+    std::vector<std::shared_ptr<Picture>> pictures;
     auto layout = co_await Service<Assets>().LoadAsync<Layout>(std::move(address));
-    if (!layout) co_return;
-    std::vector<std::string_view> pictures;
-    Gather(layout->Root(), pictures);
-    const bool paints = paint == PaintPictures::Now && Service<Screen>().Opened();  // a headless run needs no pixels
+    if (layout) Gather(layout->Root(), pictures);
+    co_return pictures;
+}
+
+Task<> PaintPictures(std::string address) {
+    constexpr float Enough = 200'000;  // pixels per frame
     float painted = 0;
-    for (std::string_view each : pictures) {
-        if (each.empty()) continue;
-        const bool wasLoaded = Service<Assets>().IsLoaded<Picture>(each);
-        auto picture = LoadPicture(each);
-        if (paints ? picture->texture->IsPainted() : wasLoaded) continue;
+    for (const auto& picture : co_await LoadPictures(std::move(address))) {
+        if (!Service<Screen>().Opened() || picture->texture->IsPainted()) continue;  // a headless run needs no pixels
         if (painted > Enough) {
             co_await NextFrame();
             painted = 0;
         }
-        if (paints) picture->texture->Pixels();
+        picture->texture->Pixels();
         painted += picture->Size().x * picture->Size().y;
     }
 }

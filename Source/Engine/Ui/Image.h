@@ -30,7 +30,7 @@ class Image : public Graphic {
     Vec2 PreferredSize() const override { return picture ? picture->Size() : node.Size(); }
 };
 
-// Preloads a layout's pictures, a few per frame, so that instantiating it later causes no hitch. `Later` leaves their
-// painting to Texture::PaintAhead(), which leaves the frames smooth on a slow computer.
-enum class PaintPictures { Now, Later };
-Task<> LoadPictures(std::string layout, PaintPictures paint = PaintPictures::Now);
+// Preloads a layout's pictures. They are painted when they are first drawn, or earlier by Texture::PaintAhead().
+Task<std::vector<std::shared_ptr<Picture>>> LoadPictures(std::string layout);
+// Also paints them, a few per frame, so that instantiating the layout next causes no hitch.
+Task<> PaintPictures(std::string layout);

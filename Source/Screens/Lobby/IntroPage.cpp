@@ -16,8 +16,8 @@ using Controller::InGame;
 
 // Renders the loading pages' textures ahead, a few per frame, so that the pages appear without a hitch.
 static Task<> PrepareLoadingPages() {
-    co_await LoadPictures("UI/Pages/LoadingPageIntro");
-    co_await LoadPictures("UI/Pages/LoadingPage");
+    co_await PaintPictures("UI/Pages/LoadingPageIntro");
+    co_await PaintPictures("UI/Pages/LoadingPage");
     // Keeps the textures cached across scenes.
     if (PersistantCanvas::IsValid()) PersistantCanvas::Pages().Get<LoadingPage>();
 }
