@@ -55,22 +55,30 @@ TEST_F(HostingTest, AGuestReachesTheLobbyAndPays) {
     StartupScene::Boot();
     ASSERT_TRUE(Wait([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }));
 
-    constexpr int Diamonds = 6001;
-    auto order = Finish(Send(Shop_CreateOrder{.configId = Diamonds}));
-    ASSERT_TRUE(order.Ok()) << order.error;
-    int lostAnswers = 2;
-    Service<Faults>().plan = [&](ConnectionStep step, std::string_view url) {
-        bool isAnswer = step == ConnectionStep::Receive && url.ends_with(Publisher::GuestPayPath);
-        return Fault{.cut = isAnswer && lostAnswers-- > 0};
+    constexpr int Diamonds = 6001, MoreDiamonds = 6002;
+    auto pay = [&](int product) {
+        auto order = Finish(Send(Shop_CreateOrder{.configId = product}));
+        EXPECT_TRUE(order.Ok()) << order.error;
+        return Platform::Pay({order.data.orderInfo.AsDocument()->GetString("orderId")});
     };
-    auto payment = Platform::Pay({order.data.orderInfo.AsDocument()->GetString("orderId")});
+    int losses = 2;
+    ConnectionStep lostStep = ConnectionStep::Receive;
+    Service<Faults>().plan = [&](ConnectionStep step, std::string_view url) {
+        return Fault{.cut = step == lostStep && url.ends_with(Publisher::GuestPayPath) && losses-- > 0};
+    };
+    auto payment = pay(Diamonds);
     ASSERT_TRUE(Wait([&] { return payment.Finished(); }));
     EXPECT_TRUE(payment.Succeeded()) << "the server was paid, although its first answers were lost";
     EXPECT_TRUE(Wait([] { return OutGameClient::Role().HasProduct(Diamonds); }));
 
+    losses = 1;
+    lostStep = ConnectionStep::Connect;
+    auto unconfirmed = pay(MoreDiamonds);
+    ASSERT_TRUE(Wait([&] { return losses <= 0; }));
     payment = Platform::Pay({"an unknown order"});
     ASSERT_TRUE(Wait([&] { return payment.Finished(); }));
     EXPECT_FALSE(payment.Succeeded());
+    EXPECT_TRUE(Wait([] { return OutGameClient::Role().HasProduct(MoreDiamonds); })) << "its report goes on";
 }
 
 TEST_F(HostingTest, OnlyTheSecretOpensAGuestAccount) {
