@@ -100,7 +100,8 @@ TEST_P(PaceTest, EveryUpgradeCountsAtAnyPaceButADoubleTapOnce) {
           {{0.45, 0.275}, Taps},
           {{0.275, 0.325, 0.3, 0.475, 0.275}, Taps - 1},  // The second tap may be the rest of a double tap.
           {{0.25}, Taps - 1},
-          {{0.2}, Taps - 1, Taps - 2},  // One may fall into the wait for the previous answer.
+          // At a slow server, one tap may fall into the wait for the previous answer.
+          {{0.2}, Taps - 1, GetParam() > 0 ? Taps - 2 : Taps - 1},
           {{0.175, 0.8}, Taps / 2},
           {{0.1, 0.1, 0.8}, Taps / 3 + 1}}) {
         player.EditRole([](GDRole& role) { role.units[Squirrel].level = 1; });
