@@ -53,6 +53,7 @@ void WindowEvents::Pause(bool value) {
     Service<Stage>().AppPause(paused);
 }
 
+// A finger arrives as the left mouse button, but the desktop doesn't count it as one.
 static bool IsTouched() {
     for (int i = SDL_GetNumTouchDevices(); i-- > 0;) {
         if (SDL_GetNumTouchFingers(SDL_GetTouchDevice(i)) > 0) return true;
@@ -66,7 +67,7 @@ void WindowEvents::CheckButton() {
     SDL_Window* window = SDL_GetMouseFocus();
     const bool isCaptured = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_MOUSE_CAPTURE);
     SDL_MouseButtonEvent mouse{};
-    if (isCaptured || IsTouched()) return;  // A finger presses no button on the desktop.
+    if (isCaptured || IsTouched()) return;
     if (!(SDL_GetMouseState(&mouse.x, &mouse.y) & SDL_BUTTON_LMASK)) return;
     const bool isDown = SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
     if (pressed && !isDown) {
