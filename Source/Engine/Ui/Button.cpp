@@ -1,5 +1,7 @@
 #include "Engine/Ui/Button.h"
 
+#include "Engine/Ui/LastTap.h"
+
 REGISTER_COMPONENT(Button);
 
 void Button::OnCreate() { CatchHits(node); }
@@ -21,7 +23,7 @@ void Button::Click() {
 
 void Button::OnPointerClick(const PointerEvent&) {
     // The handler may have been faster than the second half of a double tap.
-    if (!handler || !handler.Finished() || !Service<Pointer>().IsSecondHalf()) Click();
+    if (!handler || !handler.Finished() || !Service<LastTap>().IsSecondHalf()) Click();
 }
 
 Task<> Button::NextClick() { return next.Wait(); }

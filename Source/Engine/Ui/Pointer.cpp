@@ -6,6 +6,7 @@
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Label.h"
+#include "Engine/Ui/LastTap.h"
 
 REGISTER_COMPONENT(Raycaster);
 REGISTER_COMPONENT(ClickArea);
@@ -72,6 +73,8 @@ Node* HitAt(Vec2 point) {
 }
 
 }  // namespace
+
+Node* Pointer::Clickable(Node* node) { return Nearest(node, ComponentType::PointerClick); }
 
 bool Pointer::Send(Node& node, ComponentType::Hook hook, const PointerEvent& event) {
     std::vector<Ref<Component>> takers;  // a copy, because hooks may change the node
@@ -155,8 +158,8 @@ void Pointer::GoDown() {
     now.start = dragged = now.position;
     now.hit = HitAt(now.position);
     pressed = Nearest(now.hit.Get(), ComponentType::PointerDown | ComponentType::PointerUp);
-    clicked = Nearest(now.hit.Get(), ComponentType::PointerClick);
-    CompareWithLastTap();
+    clicked = Clickable(now.hit.Get());
+    if (!Service<LastTap>().Press(now.start, clicked)) clicked = nullptr;
     dragTarget = Nearest(now.hit.Get(), ComponentType::PointerDrag);
     if (Ref<Node> target = pressed) Send(*target, ComponentType::PointerDown, now);
 }
@@ -171,56 +174,9 @@ void Pointer::GoUp(bool click) {
     if (Ref<Node> releasing = std::exchange(pressed, nullptr)) Send(*releasing, ComponentType::PointerUp, now);
     if (dragger) Send(*dragger, ComponentType::PointerUp, now);
     now.hit = HitAt(now.position);
-    if (!click || !target || target != Nearest(now.hit.Get(), ComponentType::PointerClick) || !Interactable(*target))
-        return;
-    lastClicked = target, lastClick = Loop().RealTime();
+    if (!click || !target || target != Clickable(now.hit.Get()) || !Interactable(*target)) return;
+    Service<LastTap>().Click(target);
     Send(*target, ComponentType::PointerClick, now);
-}
-
-// Whether a tap at this point would still reach the node if nothing covered it.
-static bool IsStillThere(const Ref<Node>& target, Vec2 point) {
-    auto reaches = [&](const Graphic* hit) { return target == Nearest(&hit->node, ComponentType::PointerClick); };
-    return target && std::ranges::any_of(Pointer::HitsAt(point), reaches);
-}
-
-// What a tap at this point clicks, or else hits, as the player sees it: what only blocks taps counts once it is
-// visible. None where it hits nothing.
-static std::optional<Ref<Node>> TargetAt(Vec2 point) {
-    for (Graphic* hit : Pointer::HitsAt(point, false)) {
-        if (Node* target = Nearest(&hit->node, ComponentType::PointerClick)) return target;
-        if (hit->color.a > 0) return hit->node;
-    }
-    return {};
-}
-
-bool Pointer::IsSecondHalf() const {
-    constexpr RealSeconds DoubleTap(0.3);
-    return lastTap > firstTap && lastTap < firstTap + DoubleTap;
-}
-
-void Pointer::CompareWithLastTap() {
-    constexpr RealSeconds Pause(0.5);     // Between two presses.
-    constexpr RealSeconds Reaction(0.2);  // Between a click and the next press.
-    constexpr RealSeconds Notice(1);      // After this time, the player has noticed what the taps have changed.
-    constexpr RealSeconds Forever(std::numeric_limits<double>::infinity());
-    constexpr float SameSpot = 96, SamePoint = 58;  // In units of layouts. A finger never hits a point twice.
-    // The press has waited since the last frame, which may have been a long one, such as when a popup is built.
-    const RealSeconds time = Loop().RealTime() - Loop().RealDelta();
-    const Vec2 before = std::exchange(lastPoint, now.start);
-    const float moved = glm::length(now.start - before) / Service<Screen>().Unit();
-    const bool isQuick = time < std::exchange(lastTap, Loop().RealTime()) + Pause;
-    if (moved >= SameSpot || !isQuick || (awaited && clicked == awaited)) {
-        hastyUntil = strayUntil = lastTap;
-    } else if (TargetAt(before) != lastTapped) {
-        const bool hasOpened = lastTapped == lastClicked && IsStillThere(lastClicked, before);
-        hastyUntil = clicked == lastClicked ? lastTap : lastTap + Notice;
-        strayUntil = std::max(strayUntil, hasOpened ? lastTap + Notice : Forever);
-    }
-    const auto tappedBefore = std::exchange(lastTapped, TargetAt(now.start));
-    // A tap that clicked nothing, such as one that only stopped a list, is no first half.
-    if (!isQuick || lastTapped != tappedBefore || lastClick < firstTap) firstTap = lastTap;
-    // What has opened under the finger only just now wasn't meant.
-    if (moved < SamePoint && clicked != lastClicked && time < lastClick + Reaction) clicked = nullptr;
 }
 
 void Pointer::Drag() {

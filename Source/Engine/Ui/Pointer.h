@@ -33,21 +33,11 @@ class Pointer {
     float Wheel() const { return wheel; }
     const PointerEvent& Last() const { return now; }
 
-    // Whether the last tap belongs to quick ones at the same spot, and the screen has changed there meanwhile. Such a
-    // tap must not buy anything until the player pauses for half a second. If the taps have only opened what they hit
-    // now, they count after a second: the player means it.
-    bool IsStray() const { return lastTap < strayUntil; }
-    // The same, but for a second in any case, and not for the button that the player tapped last: for what is no great
-    // loss, such as an upgrade or the stamina of a battle.
-    bool IsHasty() const { return lastTap < hastyUntil; }
-    // Whether the last tap is the second half of a double tap: it came within 0.3 seconds of the first tap after a
-    // pause. A player who goes on tapping means the later ones.
-    bool IsSecondHalf() const;
-    // The button that the player has been asked to tap, as in a tutorial. A tap on it is neither stray nor hasty.
-    Ref<Node> awaited;
-
     // All graphics that catch hits at this point, topmost first.
     static std::vector<Graphic*> HitsAt(Vec2 point, bool transparentToo = true);
+
+    // The nearest node that takes clicks, from this one up. Null if there is none.
+    static Node* Clickable(Node* node);
 
     // Calls a hook on a node's own components. Returns false if none of them has it.
     static bool Send(Node& node, ComponentType::Hook hook, const PointerEvent& event);
@@ -75,7 +65,6 @@ class Pointer {
     void Place(Vec2 point);
     void GoDown();
     void GoUp(bool click);
-    void CompareWithLastTap();
     void Drag();
     void Scroll(float notches);
 
@@ -86,11 +75,6 @@ class Pointer {
     uint64_t downFrame = UINT64_MAX, upFrame = UINT64_MAX;
     float wheel = 0, wheelLeft = 0;          // the notches of this frame, and of the next ones
     Ref<Node> pressed, clicked, dragTarget;  // the receivers of the release, the click and the drags
-    Ref<Node> lastClicked;
-    std::optional<Ref<Node>> lastTapped;  // It may have taken no click. None if the tap hit nothing.
-    RealSeconds lastClick{-1}, lastTap{-1}, strayUntil{-1}, hastyUntil{-1};
-    RealSeconds firstTap;  // Of the present run of quick taps on the same thing.
-    Vec2 lastPoint{0, 0};  // Of the last tap.
     Subscription updating;
 };
 

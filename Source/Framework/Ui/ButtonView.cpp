@@ -1,5 +1,6 @@
 #include "Framework/Ui/ButtonView.h"
 
+#include "Engine/Ui/LastTap.h"
 #include "Framework/Extensions.h"
 
 REGISTER_SCREEN(ButtonView);
@@ -41,4 +42,9 @@ void ButtonView::OnRefresh(const Param& param) {
     price1.Draw(param.ItemParam_1 ? param.ItemParam_1->CountText() : "", tint);
     priceIcon2.Draw(param.ItemParam_2 ? param.ItemParam_2->IconPath() : "");
     price2.Draw(param.ItemParam_2 ? param.ItemParam_2->CountText() : "", tint);
+}
+
+void ButtonView::OnClickEvent() {
+    if (Data.Spends && Service<LastTap>().IsStray()) return;
+    if (!std::exchange(discardClick, false)) Data.OnClick();
 }

@@ -57,8 +57,5 @@ class ButtonView final : public View<ButtonParam> {
     bool discardClick = false;
 
     OPERATION(OnClickEvent);
-    void OnClickEvent() {
-        if (Data.Spends && Service<Pointer>().IsStray()) return;
-        if (!std::exchange(discardClick, false)) Data.OnClick();
-    }
+    void OnClickEvent();
 };

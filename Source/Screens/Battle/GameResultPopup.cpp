@@ -1,12 +1,11 @@
 #include "Screens/Battle/GameResultPopup.h"
 
 #include "Battle/Session/ClientSession.h"
-#include "Battle/Session/GameSession.h"
 #include "Data/NewcomerBonus.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Items.h"
 #include "Engine/Numbers.h"
-#include "Engine/Ui/Pointer.h"
+#include "Engine/Ui/LastTap.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/NetworkHelper.h"
@@ -348,7 +347,7 @@ Task<> GameResultPopup::PlayRewardIncrease(std::vector<FixedReward> rewards, flo
 // ---- taps -----------------------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnClickButton() {
-    if (Service<Pointer>().IsHasty()) return;  // The battle's last taps would close it unseen.
+    if (Service<LastTap>().IsHasty()) return;  // The battle's last taps would close it unseen.
     constexpr RealSeconds ClickInterval{1};
     if (lastClickTime && Loop().RealTime() < *lastClickTime + ClickInterval) return;
     lastClickTime = Loop().RealTime();

@@ -1,6 +1,7 @@
 #include "Screens/Collection/RelicInformationPopup.h"
 
 #include "Battle/Units/UnitTexts.h"
+#include "Engine/Ui/LastTap.h"
 #include "Framework/SoundController.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Relic.h"
@@ -47,7 +48,7 @@ void RelicInformationPopup::ShowRelic(const Table::Relic* relic) {
 }
 
 Task<> RelicInformationPopup::OnClickUpgrade() {
-    if (Service<Pointer>().IsHasty()) co_return;  // The tap was meant for the card.
+    if (Service<LastTap>().IsHasty()) co_return;  // The tap was meant for the card.
     const Table::Relic* relic = Data.TableData;
     if (!co_await Controller::Relic::UpgradeRelic(relic->Id)) co_return;
     CollectionOrder::RedrawAfterAction(*this);

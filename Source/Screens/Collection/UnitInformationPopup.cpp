@@ -2,6 +2,7 @@
 
 #include "Battle/Units/UnitTexts.h"
 #include "Engine/Numbers.h"
+#include "Engine/Ui/LastTap.h"
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
@@ -172,7 +173,7 @@ void UnitInformationPopup::RefreshReddot() {
 // ---- actions --------------------------------------------------------------------------------------------------------
 
 Task<> UnitInformationPopup::OnClickUpgrade() {
-    if (Service<Pointer>().IsHasty()) co_return;  // The tap was meant for the card.
+    if (Service<LastTap>().IsHasty()) co_return;  // The tap was meant for the card.
     const Table::PlayerUnit* unit = Data.TableData;
     if (!co_await Controller::Unit::UpgradeUnit(unit->Id)) co_return;
     CollectionOrder::RedrawAfterAction(*this);

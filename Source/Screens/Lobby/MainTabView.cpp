@@ -2,7 +2,7 @@
 
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Shops.h"
-#include "Engine/Ui/Pointer.h"
+#include "Engine/Ui/LastTap.h"
 #include "Framework/Signals.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -191,7 +191,7 @@ void MainTabView::RefreshTimer() {
 // ---- battles --------------------------------------------------------------------------------------------------------
 
 // Hurried taps that close a reward must not go on into a battle.
-static bool MayStartBattle() { return !Service<Pointer>().IsHasty() && PassStaminaGate(); }
+static bool MayStartBattle() { return !Service<LastTap>().IsHasty() && PassStaminaGate(); }
 
 void MainTabView::OnClickCoOp() {
     if (!Service<BattleEntry>().isTutorialDue() && !GDRoleHelper::ImmediateStartAIGame())

@@ -5,6 +5,7 @@
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Quests.h"
 #include "Engine/Device.h"
+#include "Engine/Ui/LastTap.h"
 #include "Engine/Ui/TextInput.h"
 #include "Framework/Settings.h"
 #include "Framework/SoundController.h"
@@ -220,7 +221,7 @@ class MatchingStartPopup final : public Popup<MatchingStartParam> {
     }
 
     void OnClickinviteBtn() {
-        if (!isCreateSubOpen && !Service<Pointer>().IsStray()) OpenMatchingPopup(Mode::Invite);
+        if (!isCreateSubOpen && !Service<LastTap>().IsStray()) OpenMatchingPopup(Mode::Invite);
     }
 
     void OpenMatchingPopup(Mode mode) {

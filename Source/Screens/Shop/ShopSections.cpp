@@ -2,6 +2,7 @@
 
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Shops.h"
+#include "Engine/Ui/LastTap.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Controller.h"
@@ -58,7 +59,7 @@ REGISTER_SCREEN(BuyCheckPopup);
 
 Task<> ShopViewBase::OnClickProduct(int productId) {
     // A stray tap was meant for the rewards of the last purchase.
-    if (!Service<Pointer>().IsStray()) co_await Buy(productId);
+    if (!Service<LastTap>().IsStray()) co_await Buy(productId);
 }
 
 Task<> ShopViewBase::Buy(int productId) {

@@ -2,6 +2,7 @@
 
 #include "Battle/Rules/TutorialController.h"
 #include "Data/Tables/Progress.h"
+#include "Engine/Ui/LastTap.h"
 #include "Framework/Extensions.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/SystemPopup.h"
@@ -57,7 +58,7 @@ TutorialPrompt TutorialObject::Prompt() const {
         prompt.text = tutorialDescription.Text();
         prompt.bubble = tutorialDescription.root;
     }
-    if (const Ref<Node>& button = Service<Pointer>().awaited) {
+    if (const Ref<Node>& button = Service<LastTap>().awaited) {
         prompt.kind = Button;
         prompt.button = button;
         prompt.at = prompt.to = hasHand ? tutorialDrag.From() : button->WorldCenter();
@@ -90,10 +91,10 @@ Task<> TutorialObject::WaitButtonClick(Node& buttonObj, ButtonHint hint) {
         // Unlike a nested canvas, a sorting group also raises a button that is in the world.
         Ref<SortingGroup> raised = buttonObj.Add<SortingGroup>();
         raised->Apply({.sorting = {.order = RaisedOrder}, .atRoot = true});
-        Service<Pointer>().awaited = button->node;
+        Service<LastTap>().awaited = button->node;
         Subscription lower([raised, mine = Ref(button->node)] {
             if (raised) raised->node.Remove(*raised);
-            Ref<Node>& awaited = Service<Pointer>().awaited;
+            Ref<Node>& awaited = Service<LastTap>().awaited;
             if (awaited == mine) awaited = nullptr;
         });
         Subscription hand = NewHint();

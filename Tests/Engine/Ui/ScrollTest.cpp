@@ -1,4 +1,5 @@
 #include "Engine/Ui/Button.h"
+#include "Engine/Ui/LastTap.h"
 #include "Engine/Ui/RecyclingList.h"
 #include "Engine/Ui/UiTest.h"
 
@@ -44,7 +45,7 @@ TEST_F(ScrollTest, FollowsADragAndStopsAfterInertia) {
     Frames(2);
     Tap(root);
     Tap(root);
-    EXPECT_TRUE(clicks == 2 && !pointer.IsSecondHalf()) << "a double tap stops it and clicks";
+    EXPECT_TRUE(clicks == 2 && !Service<LastTap>().IsSecondHalf()) << "a double tap stops it and clicks";
     EXPECT_EQ(received.back(), area.Position().y);
 
     area.SetPosition({0, 0.5f});
