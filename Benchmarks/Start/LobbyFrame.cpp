@@ -9,7 +9,6 @@
 
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Players.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
@@ -21,6 +20,7 @@
 #include "Screens/Lobby/CamController.h"
 #include "Screens/Social/RankPage.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

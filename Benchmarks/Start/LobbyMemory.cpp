@@ -6,11 +6,11 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Screens/Lobby/LobbyPage.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

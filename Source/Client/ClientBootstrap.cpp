@@ -1,6 +1,5 @@
 #include "Client/ClientBootstrap.h"
 
-#include "Battle/Session/InGame.h"
 #include "Battle/Skills/Skill.h"
 #include "Data/ResetCalculator.h"
 #include "Data/TableInfo.h"
@@ -24,6 +23,7 @@
 #include "OutGame/ServerNotifyCenter.h"
 #include "OutGame/StoreServices.h"
 #include "Screens/Tutorial/TutorialRunner.h"
+#include "Session/InGame.h"
 
 using Controller::InGame;
 

@@ -1,6 +1,5 @@
 #include "Client/GameFramework.h"
 
-#include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Engine/Device.h"
 #include "Framework/GameLog.h"
@@ -28,6 +27,7 @@
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Common/CurtainPopup.h"
 #include "Screens/Tutorial/TutorialRunner.h"
+#include "Session/SessionLauncher.h"
 
 REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);

@@ -1,8 +1,6 @@
 #include "Client/Scenes.h"
 
 #include "Battle/Rules/TutorialController.h"
-#include "Battle/Session/InGame.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/RewardRoll.h"
 #include "Data/Tables/All.h"
 #include "Engine/Assets/Assets.h"
@@ -42,6 +40,8 @@
 #include "Screens/Lobby/MatchingPopups.h"
 #include "Screens/Tutorial/TutorialBlocker.h"
 #include "Screens/Tutorial/TutorialRunner.h"
+#include "Session/InGame.h"
+#include "Session/SessionLauncher.h"
 
 REGISTER_COMPONENT(SplashScene);
 REGISTER_COMPONENT(IntroScene);

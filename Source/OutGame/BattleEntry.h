@@ -1,5 +1,5 @@
-// Hooks through which start-up, login and error handling reach the Battle library, which is a higher layer and sets
-// them. The defaults report no running battle and no pending tutorial.
+// Hooks through which lower libraries reach the battle, its tutorials and the lobby. Higher libraries set them. The
+// defaults report no running battle and no pending tutorial.
 #pragma once
 
 #include <functional>
@@ -20,4 +20,7 @@ struct BattleEntry {
 
     // Set by the application root. Preloads the lobby for a player who has not been there yet.
     std::function<Task<>()> preloadLobby = []() -> Task<> { co_return; };
+
+    // Set through Controller::InGame: an invited new player went straight into the friend's battle.
+    bool skipTutorialOnInvite = false;
 };

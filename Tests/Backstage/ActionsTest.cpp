@@ -3,7 +3,6 @@
 
 #include <ranges>
 
-#include "Battle/Session/InGame.h"
 #include "Data/RewardRoll.h"
 #include "Data/Tables/All.h"
 #include "Engine/Log.h"
@@ -31,6 +30,7 @@
 #include "Platform/DesktopSdk.h"
 #include "Server/GameServer.h"
 #include "Server/Modules.h"
+#include "Session/InGame.h"
 #include "Support/TestPlayer.h"
 
 namespace {

@@ -2,16 +2,16 @@
 // the player is back in the lobby.
 #include <gtest/gtest.h>
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Progress.h"
 #include "Engine/Web/Faults.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

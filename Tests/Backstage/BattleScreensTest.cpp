@@ -12,7 +12,6 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Rules/WaveRewardController.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Battle/Units/PlayerUnit_5012.h"
 #include "Data/Tables/Progress.h"
 #include "Engine/Log.h"
@@ -24,6 +23,7 @@
 #include "Screens/Battle/InteractionView.h"
 #include "Screens/Battle/UnitChoices.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

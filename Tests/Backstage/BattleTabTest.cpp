@@ -1,10 +1,9 @@
 // Whole clients start every kind of battle from the battle tab, and use its popups, against the real servers.
 #include <gtest/gtest.h>
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
 #include "Engine/Files.h"
@@ -18,6 +17,7 @@
 #include "Platform/DesktopSdk.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

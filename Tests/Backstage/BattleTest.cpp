@@ -4,14 +4,14 @@
 #include "Backstage/Client.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/InGame.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Engine/Log.h"
 #include "Engine/Preferences.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Web/Faults.h"
 #include "OutGame/BattleEntry.h"
 #include "OutGame/PlatformController.h"
+#include "Session/InGame.h"
+#include "Session/SessionLauncher.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 // Players chat, and change their name, avatar and frame, with whole clients against the real server.
 #include <gtest/gtest.h>
 
-#include "Battle/Session/SessionLauncher.h"
 #include "Engine/Device.h"
 #include "Engine/Ui/Keyboard.h"
 #include "Engine/Web/Faults.h"
@@ -21,6 +20,7 @@
 #include "Screens/Social/ProfileChangePopup.h"
 #include "Screens/Social/ProfilePopups.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

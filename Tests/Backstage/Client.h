@@ -3,9 +3,9 @@
 #pragma once
 
 #include "Backstage/Backstage.h"
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Client/GameFramework.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"

@@ -7,7 +7,6 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/TempFolder.h"
@@ -15,6 +14,7 @@
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "OutGame/GameErrorHandler.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

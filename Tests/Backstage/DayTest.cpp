@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
 #include "Framework/Ui/Toast.h"
@@ -13,6 +12,7 @@
 #include "Rpc/Sender.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 #include "TimeZone.h"
 

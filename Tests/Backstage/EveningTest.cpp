@@ -6,10 +6,10 @@
 
 #include "Backstage/BattleLedger.h"
 #include "Backstage/Client.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Mutator.h"
 #include "Seeds.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

@@ -2,14 +2,14 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Session/ReadyContainer.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/GameErrorHandler.h"
 #include "Protocol/GDRole.h"
 #include "Server/GameServer.h"
+#include "Session/ReadyContainer.h"
+#include "Session/SessionLauncher.h"
 #include "Simulation/Relay.h"
 #include "Support/TestPlayer.h"
 

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Units.h"

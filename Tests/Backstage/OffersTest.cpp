@@ -4,7 +4,6 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/NetPlayer.h"
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/InGame.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Progress.h"
@@ -22,6 +21,7 @@
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Shop/TriggeredPacakagePopup.h"
 #include "Server/GameServer.h"
+#include "Session/InGame.h"
 #include "Support/TestPlayer.h"
 
 namespace {

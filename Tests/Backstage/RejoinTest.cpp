@@ -4,12 +4,12 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Engine/Preferences.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/Ui/Loading.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 #include "Support/TutorialDriver.h"
 

@@ -6,9 +6,6 @@
 
 #include "Backstage/Backstage.h"
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/InGame.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Client/GameFramework.h"
 #include "Data/Tables/Shops.h"
@@ -40,6 +37,8 @@
 #include "Platform/DesktopSdk.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/Sender.h"
+#include "Session/InGame.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TutorialDriver.h"
 
 namespace {

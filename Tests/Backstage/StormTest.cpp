@@ -15,7 +15,6 @@
 #include "Backstage/BattleLedger.h"
 #include "Backstage/Client.h"
 #include "Battle/Field/Board.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/TableInfo.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Shops.h"
@@ -39,6 +38,7 @@
 #include "Screens/Tutorial/TutorialRunner.h"
 #include "Seeds.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/LookCheck.h"
 #include "TimeZone.h"
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Backstage/Newcomer.h"
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/MonsterContainer.h"
@@ -10,7 +11,6 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Units.h"

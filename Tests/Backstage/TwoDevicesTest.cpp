@@ -2,7 +2,6 @@
 // itself yields to the one in use, and tells whoever returns to it.
 #include <gtest/gtest.h>
 
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/ResetCalculator.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Web/Faults.h"
@@ -15,6 +14,7 @@
 #include "Screens/Lobby/LobbyRules.h"
 #include "Seeds.h"
 #include "Server/GameServer.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

@@ -3,7 +3,6 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/All.h"
 #include "Engine/Draw/Screen.h"
@@ -14,6 +13,7 @@
 #include "Screens/Lobby/RoadPath.h"
 #include "Screens/Lobby/WaveRoad.h"
 #include "Server/Player.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

@@ -4,7 +4,6 @@
 
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/BattleReports.h"
 #include "Battle/Skills/Skill.h"
 #include "Battle/Units/Monster.h"
 #include "Data/TableInfo.h"

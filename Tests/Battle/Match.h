@@ -14,12 +14,12 @@
 // A client's singletons belong to its main loop, so code that touches one of two clients runs inside Do().
 #pragma once
 
+#include "Battle/ClientSession.h"
+#include "Battle/Rules/BattleReports.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/BattleReports.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/GameSession.h"
+#include "Session/GameSession.h"
 #include "Simulation/Relay.h"
 
 namespace match {

@@ -1,12 +1,12 @@
 // Session starts that do not lead to a battle. Successful ones are tested with their scenes in Tests/Backstage.
 #include <gtest/gtest.h>
 
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Battle.h"
 #include "Match.h"
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
+#include "Session/SessionLauncher.h"
 
 namespace {
 

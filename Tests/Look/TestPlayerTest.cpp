@@ -2,7 +2,6 @@
 
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Collection.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Ui/Slider.h"
@@ -15,6 +14,7 @@
 #include "Protocol/GDRole.h"
 #include "Screens/Collection/RelicInformationPopup.h"
 #include "Server/Player.h"
+#include "Session/SessionLauncher.h"
 #include "Support/TestPlayer.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "Battle/Rules/AIController.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
@@ -7,7 +8,6 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Well512.h"

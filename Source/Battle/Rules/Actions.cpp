@@ -2,19 +2,19 @@
 // that owns the player validates, pays and rolls.
 #include <regex>
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
+#include "Battle/Rules/BanWordController.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/RealtimeSettings.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/BanWordController.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/RealtimeSettings.h"
 #include "Battle/Units/UnitTexts.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"

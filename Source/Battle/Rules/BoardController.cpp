@@ -1,5 +1,6 @@
 #include "Battle/Rules/BoardController.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Field/Effects.h"
 #include "Battle/Rules/InGameController.h"
@@ -9,7 +10,6 @@
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/ClientSession.h"
 #include "Data/Well512.h"
 
 namespace {

@@ -1,11 +1,11 @@
 // The hunt: dungeon monsters appear one after another until the last is killed or time runs out.
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"

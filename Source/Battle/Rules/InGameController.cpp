@@ -1,8 +1,10 @@
 #include "Battle/Rules/InGameController.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Field/DamageLimit.h"
 #include "Battle/Field/Effects.h"
+#include "Battle/Rules/BattleReports.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
@@ -11,9 +13,6 @@
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/BattleReports.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/GameSession.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Battle/Units/UnitModel.h"
@@ -64,7 +63,7 @@ void InGameController::OnStart(bool) {
 void InGameController::OnRelease() {
     NetController::OnRelease();
     ResourceAsset::FreeInstance(map);
-    const GameSession* session = GameSession::Current();
+    const BattleSession* session = BattleSession::Current();
     if (!session || !session->IsLost()) AbandonFinish();  // The result can be reported without the relay.
 }
 

@@ -1,13 +1,11 @@
 // The end of a match. The first peer to see it sets the shared state. Then every peer stops, shows the reason, reports
 // its own player's result and returns to the lobby.
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Effects.h"
+#include "Battle/Rules/BattleReports.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/BattleReports.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/GameSession.h"
-#include "Battle/Session/InGame.h"
 #include "Data/RewardRoll.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
@@ -70,7 +68,7 @@ Summary SumUp(const InGameController& match, const NetGameFinishContext& context
                    .isClear = context.IsClear,
                    .isMasterClient = match.Runner().Host(),
                    .context = std::move(record),
-                   .roomName = GameSession::Current()->roomName},
+                   .roomName = BattleSession::Current()->roomName},
         .event = BattleEvent(context, match.WaveGroupTable().Id, local),
         .records = PlayerRecord::OfBoth(),
         .deadCount = match.DeadCount(),
@@ -195,12 +193,12 @@ bool InGameController::StopPlaying() {
 }
 
 Task<> InGameController::GoToLobby() {
-    bool firstVisit =
-        !GameSession::Current() || ClientSession::IsTutorial() || Controller::InGame::skipTutorialOnInvite();
-    if (firstVisit) co_await Service<BattleEntry>().preloadLobby();
+    auto& entry = Service<BattleEntry>();
+    bool firstVisit = !BattleSession::Current() || ClientSession::IsTutorial() || entry.skipTutorialOnInvite;
+    if (firstVisit) co_await entry.preloadLobby();
     // The battlefield disappears with the session.
     if (Screens().Watched() && !Loading::IsShow()) Loading::Show<LoadingPage>();
-    co_await GameSession::TryShutdown();
+    if (BattleSession* session = BattleSession::Current()) co_await session->Shutdown();
     if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) co_return;  // Other code has changed the scene.
     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
 }

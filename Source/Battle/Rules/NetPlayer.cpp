@@ -1,5 +1,6 @@
 #include "Battle/Rules/NetPlayer.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/AIController.h"
 #include "Battle/Rules/InGameController.h"
@@ -10,7 +11,6 @@
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/StaticsController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Collection.h"

@@ -1,8 +1,8 @@
 #include "Battle/Rules/Notices.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/ClientSession.h"
 #include "Data/ShortTexts.h"
 #include "Framework/Extensions.h"
 #include "Framework/Ui/ViewCanvas.h"

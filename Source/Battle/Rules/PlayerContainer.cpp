@@ -1,9 +1,9 @@
 #include "Battle/Rules/PlayerContainer.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Relics.h"
-#include "Battle/Session/ClientSession.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Summoning a unit. The local player draws a seed and sends the call; the peer that owns the player validates, pays,
 // rolls and spawns.
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/ClientSession.h"
 #include "Data/Well512.h"
 #include "Engine/Device.h"
 #include "Framework/GameLog.h"

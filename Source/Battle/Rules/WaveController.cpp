@@ -1,6 +1,8 @@
 #include "Battle/Rules/WaveController.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Map.h"
+#include "Battle/Rules/BattleReports.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
@@ -8,8 +10,6 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveRewardController.h"
-#include "Battle/Session/BattleReports.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Monsters.h"

@@ -1,12 +1,12 @@
 #include "Battle/Rules/WaveRewardController.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Data/Tables/Waves.h"
 #include "Data/Well512.h"
 

@@ -1,5 +1,6 @@
 #include "Battle/Units/Monster.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Bars.h"
 #include "Battle/Field/BattleController.h"
 #include "Battle/Field/Body.h"
@@ -12,7 +13,6 @@
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Rewards.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"

@@ -5,7 +5,6 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/StaticsController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/BattleObjects.h"
 #include "Battle/Units/UnitHelper.h"
 #include "Battle/Units/UnitModules.h"
 #include "Data/Tables/Monsters.h"

@@ -11,7 +11,6 @@
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/StaticsController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/UnitModel.h"
 #include "Battle/Units/UnitModules.h"

@@ -190,6 +190,19 @@ class PlayerUnit : public UnitBase {
     std::array<const Table::PlayerUnitAbility::Ability*, 2> skillAbilities{};
 };
 
+// Registers the class of a unit with its own abilities. The id in its name selects the address; see BattleObjects.h.
+//     REGISTER_UNIT(PlayerUnit_5002);
+namespace unit {
+using Make = Own<PlayerUnit> (*)(Node& scene);
+struct Registration {
+    Registration(std::string_view name, Make make);
+};
+}  // namespace unit
+#define REGISTER_UNIT(Class)                                                      \
+    static const ::unit::Registration Class##Registration {                       \
+        #Class, [](Node& scene) -> Own<PlayerUnit> { return Make<Class>(scene); } \
+    }
+
 // A unit with an ability that the player triggers with a button beside its cell.
 class ISpecialSkill {
   public:

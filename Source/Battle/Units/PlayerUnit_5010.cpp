@@ -1,6 +1,5 @@
 #include "Battle/Units/PlayerUnit_5010.h"
 
-#include "Battle/Session/BattleObjects.h"
 #include "Engine/Format.h"
 #include "Framework/LocalizationManager.h"
 

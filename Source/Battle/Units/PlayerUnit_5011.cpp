@@ -1,6 +1,5 @@
 #include "Battle/Units/PlayerUnit_5011.h"
 
-#include "Battle/Session/BattleObjects.h"
 #include "Battle/Units/UnitModules.h"
 
 namespace {

@@ -1,9 +1,8 @@
 #include "Battle/Units/PlayerUnit_5012.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Session/BattleObjects.h"
-#include "Battle/Session/ClientSession.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/SoundController.h"
 

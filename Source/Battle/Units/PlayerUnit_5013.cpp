@@ -1,7 +1,6 @@
 #include "Battle/Units/PlayerUnit_5013.h"
 
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/BattleObjects.h"
 #include "Engine/Format.h"
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include <deque>
 
-#include "Battle/Session/InGame.h"
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Quests.h"
 #include "Framework/GameSceneManager.h"
@@ -14,6 +13,7 @@
 #include "Rpc/Sender.h"
 #include "Screens/Common/CurrencyEffect.h"
 #include "Screens/Common/Goods.h"
+#include "Session/InGame.h"
 
 REGISTER_SCREEN(AchievementNoticeView);
 REGISTER_SCREEN(ToastNoticeView);

@@ -1,8 +1,8 @@
 #include "Screens/Battle/Banners.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Effects.h"
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Log.h"

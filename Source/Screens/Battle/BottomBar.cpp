@@ -1,11 +1,11 @@
 #include "Screens/Battle/BottomBar.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"

@@ -1,8 +1,8 @@
 #include "Screens/Battle/ChallengeViews.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/ClientSession.h"
 #include "Engine/Numbers.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Screens/Battle/Banners.h"

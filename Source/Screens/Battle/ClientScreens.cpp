@@ -1,10 +1,10 @@
 #include "Screens/Battle/ClientScreens.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/WaveRewardController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Engine/Numbers.h"
 #include "Engine/Scene/Layout.h"
 #include "OutGame/BattleEntry.h"

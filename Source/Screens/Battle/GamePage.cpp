@@ -1,11 +1,10 @@
 #include "Screens/Battle/GamePage.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/TutorialController.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/InGame.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
 #include "Framework/Constants.h"
@@ -23,6 +22,7 @@
 #include "Screens/Battle/InGameUnitUpgradePopup.h"
 #include "Screens/Battle/InteractionView.h"
 #include "Screens/Battle/TutorialViews.h"
+#include "Session/InGame.h"
 
 REGISTER_SCREEN(GamePage);
 

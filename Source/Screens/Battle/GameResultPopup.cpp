@@ -1,6 +1,6 @@
 #include "Screens/Battle/GameResultPopup.h"
 
-#include "Battle/Session/ClientSession.h"
+#include "Battle/ClientSession.h"
 #include "Data/NewcomerBonus.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Items.h"

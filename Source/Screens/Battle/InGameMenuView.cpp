@@ -1,7 +1,7 @@
 #include "Screens/Battle/InGameMenuView.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"

@@ -1,9 +1,9 @@
 #include "Screens/Battle/InGameMythicalUnitPopup.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/SignedMyth.h"
-#include "Battle/Session/ClientSession.h"
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"

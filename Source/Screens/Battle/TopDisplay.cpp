@@ -1,9 +1,9 @@
 #include "Screens/Battle/TopDisplay.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Numbers.h"
 #include "Framework/Signals.h"

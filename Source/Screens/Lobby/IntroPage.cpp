@@ -1,6 +1,5 @@
 #include "Screens/Lobby/IntroPage.h"
 
-#include "Battle/Session/InGame.h"
 #include "Framework/Constants.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Ui/Loading.h"
@@ -9,6 +8,7 @@
 #include "Rpc/Sender.h"
 #include "Screens/Common/CacheHelper.h"
 #include "Screens/Lobby/LoadingPageIntro.h"
+#include "Session/InGame.h"
 
 REGISTER_SCREEN(IntroPage);
 

@@ -1,8 +1,8 @@
 #include "Screens/Lobby/LoadingPageIntro.h"
 
-#include "Battle/Session/InGame.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/SoundController.h"
+#include "Session/InGame.h"
 
 REGISTER_SCREEN(LoadingPageIntro);
 

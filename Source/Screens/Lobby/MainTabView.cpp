@@ -1,6 +1,5 @@
 #include "Screens/Lobby/MainTabView.h"
 
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Shops.h"
 #include "Engine/Ui/LastTap.h"
 #include "Framework/Signals.h"
@@ -32,6 +31,7 @@
 #include "Screens/Social/ChatRoomView.h"
 #include "Screens/Social/QuestPopup.h"
 #include "Screens/Social/ShareToNewPopup.h"
+#include "Session/SessionLauncher.h"
 
 REGISTER_SCREEN(MainTabView);
 

@@ -1,7 +1,6 @@
 #include "Screens/Lobby/MatchingPopups.h"
 
-#include "Battle/Session/BattleReports.h"
-#include "Battle/Session/SessionLauncher.h"
+#include "Battle/Rules/BattleReports.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Quests.h"
 #include "Engine/Device.h"
@@ -29,6 +28,7 @@
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
 #include "Screens/Social/ChatRoomView.h"
+#include "Session/SessionLauncher.h"
 
 using Mode = MatchingParam::EType;
 

@@ -6,7 +6,6 @@
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/InGame.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Waves.h"
@@ -18,6 +17,7 @@
 #include "Screens/Battle/InteractionView.h"
 #include "Screens/Battle/TutorialViews.h"
 #include "Screens/Tutorial/TutorialInGameBase.h"
+#include "Session/InGame.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "Screens/Tutorial/TutorialBase.h"
 
-#include "Battle/Session/ClientSession.h"
+#include "Battle/ClientSession.h"
 #include "Battle/World.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Progress.h"

@@ -1,12 +1,10 @@
 #include "Screens/Tutorial/TutorialRunner.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/TutorialController.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/GameSession.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Progress.h"
 #include "Engine/Preferences.h"
 #include "Framework/DataHelper.h"
@@ -25,6 +23,8 @@
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Tutorial/TutorialBase.h"
+#include "Session/GameSession.h"
+#include "Session/SessionLauncher.h"
 
 namespace {
 

@@ -1,10 +1,11 @@
-#include "Battle/Session/ClientSession.h"
+#include "Battle/ClientSession.h"
 
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Session/GameSession.h"
+
+BattleSession* BattleSession::Current() { return HasLoop() ? Service<Own<BattleSession>>().Get() : nullptr; }
 
 namespace {
-GameSession* Session() { return GameSession::Current(); }
+BattleSession* Session() { return BattleSession::Current(); }
 }  // namespace
 
 bool ClientSession::IsRunning() { return Session() && Session()->IsRunning(); }

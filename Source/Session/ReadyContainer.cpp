@@ -1,8 +1,8 @@
-#include "Battle/Session/ReadyContainer.h"
+#include "Session/ReadyContainer.h"
 
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/GameSession.h"
 #include "Engine/Log.h"
+#include "Session/GameSession.h"
 
 void ReadyContainer::SetReady(PlayerReadyType type, std::string userId) { reached[type].insert(std::move(userId)); }
 

@@ -1,12 +1,10 @@
-#include "Battle/Session/GameSession.h"
+#include "Session/GameSession.h"
 
+#include "Battle/Rules/BattleReports.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Session/BattleReports.h"
-#include "Battle/Session/InGame.h"
-#include "Battle/Session/RealtimeSettings.h"
-#include "Battle/Session/SessionLauncher.h"
+#include "Battle/Rules/RealtimeSettings.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Log.h"
 #include "Engine/Random.h"
@@ -20,11 +18,12 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "Protocol/ErrorCodes.h"
+#include "Session/InGame.h"
+#include "Session/SessionLauncher.h"
 
 namespace {
 
 struct Sessions {
-    Own<GameSession> current;
     Event<const SessionInfo&> joined;
     Dial relay = OpenSocket;
     std::optional<GDSessionConfig> deserted;  // The last battle, if the partner left before it began.
@@ -32,17 +31,17 @@ struct Sessions {
 
 }  // namespace
 
-GameSession* GameSession::Current() { return HasLoop() ? Service<Sessions>().current.Get() : nullptr; }
+GameSession* GameSession::Current() { return static_cast<GameSession*>(BattleSession::Current()); }
 Event<const SessionInfo&>& GameSession::OnGlobalJoinSession() { return Service<Sessions>().joined; }
 Dial& GameSession::Relay() { return Service<Sessions>().relay; }
 
 GameSession& GameSession::Open(SessionMode mode, GDSessionConfig config, bool isReconnect) {
     Drop();
     Service<Sessions>().deserted.reset();
-    Service<Sessions>().current = Make<GameSession>(mode, std::move(config), isReconnect);
+    Service<Own<BattleSession>>() = Make<GameSession>(mode, std::move(config), isReconnect);
     return *Current();
 }
-void GameSession::Drop() { Service<Sessions>().current.Reset(); }
+void GameSession::Drop() { Service<Own<BattleSession>>().Reset(); }
 
 GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconnect)
     : mode(mode),

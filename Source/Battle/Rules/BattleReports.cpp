@@ -1,10 +1,9 @@
-#include "Battle/Session/BattleReports.h"
+#include "Battle/Rules/BattleReports.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/GameSession.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/ResetCalculator.h"
 #include "Data/Well512.h"
@@ -53,7 +52,7 @@ Task<> BattleReports::InitializeRoom() {
 }
 
 void BattleReports::ClearWave(int wave) {
-    Report("ClearWave", InGame_ClearWave{Reported(wave), Now(), GameSession::Current()->roomName}, wave).Detach();
+    Report("ClearWave", InGame_ClearWave{Reported(wave), Now(), BattleSession::Current()->roomName}, wave).Detach();
 }
 void BattleReports::KillWave(int wave) { Report("KillWave", InGame_KillWave{Reported(wave), Now()}, wave).Detach(); }
 void BattleReports::KillBoss(int monsterId) { Report("KillBoss", InGame_KillBoss{monsterId}, monsterId).Detach(); }

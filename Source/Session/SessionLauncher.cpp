@@ -1,8 +1,6 @@
-#include "Battle/Session/SessionLauncher.h"
+#include "Session/SessionLauncher.h"
 
-#include "Battle/Session/BattleReports.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/InGame.h"
+#include "Battle/ClientSession.h"
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Log.h"
@@ -18,6 +16,7 @@
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
+#include "Session/InGame.h"
 
 namespace {
 

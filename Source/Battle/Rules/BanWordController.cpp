@@ -1,4 +1,4 @@
-#include "Battle/Session/BanWordController.h"
+#include "Battle/Rules/BanWordController.h"
 
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"

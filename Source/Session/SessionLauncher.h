@@ -4,7 +4,7 @@
 //     MatchingHelper::HandleCoOpResult(reason);
 #pragma once
 
-#include "Battle/Session/GameSession.h"
+#include "Session/GameSession.h"
 
 class SessionLauncher {
   public:
@@ -23,7 +23,7 @@ class SessionLauncher {
 
     static Task<> ShowReconnect();  // Handles a connection lost during a battle.
 
-    static void Init();  // Installs the BattleEntry hooks for start-up, login and error dialogs. Call it once.
+    static void Init();  // Sets the hooks of BattleEntry that lead to the session. Call it once.
 };
 
 class MatchingHelper {

@@ -1,6 +1,5 @@
-#include "Battle/Session/InGame.h"
+#include "Session/InGame.h"
 
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Preferences.h"
 #include "Framework/Constants.h"
@@ -15,6 +14,7 @@
 #include "OutGame/OutGameClient.h"
 #include "Protocol/Contracts.h"
 #include "Rpc/Sender.h"
+#include "Session/SessionLauncher.h"
 
 namespace Controller {
 
@@ -23,7 +23,6 @@ namespace {
 struct Launch {
     std::string flag;
     Completion<bool> isInBattle;
-    bool skipTutorialOnInvite = false;
     bool skipAchiveNotice = false;
 };
 
@@ -46,7 +45,7 @@ Room LaunchRoom() {
 }  // namespace
 
 std::string& InGame::IsReconnectFlag() { return Service<Launch>().flag; }
-bool& InGame::skipTutorialOnInvite() { return Service<Launch>().skipTutorialOnInvite; }
+bool& InGame::skipTutorialOnInvite() { return Service<BattleEntry>().skipTutorialOnInvite; }
 bool& InGame::skipAchiveNotice() { return Service<Launch>().skipAchiveNotice; }
 bool InGame::IsSelf(std::string_view playerId) { return playerId == OutGameClient::UserId(); }
 

@@ -1,4 +1,4 @@
-#include "Battle/Session/BattleObjects.h"
+#include "Battle/BattleObjects.h"
 
 #include "Battle/Field/BattleController.h"
 #include "Battle/Field/Body.h"

@@ -1,12 +1,10 @@
-#include "Battle/Session/GameScene.h"
+#include "Session/GameScene.h"
 
+#include "Battle/ClientSession.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/TutorialController.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/GameSession.h"
-#include "Battle/Session/InGame.h"
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Device.h"
@@ -19,6 +17,8 @@
 #include "Framework/Ui/Loading.h"
 #include "Framework/VisiblePoolMgr.h"
 #include "OutGame/GameErrorHandler.h"
+#include "Session/GameSession.h"
+#include "Session/InGame.h"
 
 template <class T>
 static Task<> Load(std::string address) {  // A failure is logged and the battle starts anyway.

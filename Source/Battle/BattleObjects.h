@@ -9,7 +9,7 @@
 
 #include <set>
 
-#include "Battle/Units/PlayerUnit.h"
+#include "Simulation/Runner.h"
 
 class BattleObjects final : public ObjectProvider {
   public:
@@ -25,16 +25,3 @@ class BattleObjects final : public ObjectProvider {
   private:
     std::set<std::string> addresses;  // A cache of Addresses().
 };
-
-// Registers the class of a unit with its own abilities. The id in its name selects the address.
-//     REGISTER_UNIT(PlayerUnit_5002);
-namespace unit {
-using Make = Own<PlayerUnit> (*)(Node& scene);
-struct Registration {
-    Registration(std::string_view name, Make make);
-};
-}  // namespace unit
-#define REGISTER_UNIT(Class)                                                      \
-    static const ::unit::Registration Class##Registration {                       \
-        #Class, [](Node& scene) -> Own<PlayerUnit> { return Make<Class>(scene); } \
-    }

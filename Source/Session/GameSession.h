@@ -4,10 +4,11 @@
 // A rejoining player receives the existing objects, which are spawned once the battlefield is loaded.
 #pragma once
 
-#include "Battle/Session/BattleObjects.h"
-#include "Battle/Session/ReadyContainer.h"
+#include "Battle/BattleObjects.h"
+#include "Battle/ClientSession.h"
 #include "Engine/Scope.h"
-#include "Protocol/Battle.h"
+#include "Session/ReadyContainer.h"
+#include "Simulation/Runner.h"
 
 struct GameSessionInitException : std::runtime_error {
     enum Code {
@@ -22,7 +23,7 @@ struct GameSessionInitException : std::runtime_error {
     Code code;
 };
 
-class GameSession final : public Object, public RunnerEvents {
+class GameSession final : public BattleSession, public RunnerEvents {
   public:
     GameSession(SessionMode mode, GDSessionConfig config, bool isReconnect);
 
@@ -39,21 +40,20 @@ class GameSession final : public Object, public RunnerEvents {
     // matching and has left. Otherwise it tries to rejoin, or returns to the lobby with an error.
     static Task<> ReplaceSession();
     static Task<> TryShutdown();  // Ends the current session gracefully; does nothing if it is already ending.
+    Task<> Shutdown() override { return TryShutdown(); }
 
     enum class State { Connect, Matching, Play, End };
     State GetGameState() const;
-    bool IsReconnecting() const;  // True until a rejoining player is back in the match.
+    bool IsReconnecting() const override;
 
-    ::Runner& Runner() const { return *runner; }
-    const GDSessionConfig& Config() const { return config; }
+    ::Runner& Runner() const override { return *runner; }
+    const GDSessionConfig& Config() const override { return config; }
     void SkipTutorialB() { config.SkipTutorialB(); }
-    const Room* RoomRecord() const { return room ? &*room : nullptr; }
-    bool IsRunning() const { return phase < Phase::Leaving; }
-    bool IsLost() const { return phase == Phase::Lost; }  // It ended without a local request.
-    bool IsInitialized() const { return phase >= Phase::Playing; }
+    const Room* RoomRecord() const override { return room ? &*room : nullptr; }
+    bool IsRunning() const override { return phase < Phase::Leaving; }
+    bool IsLost() const override { return phase == Phase::Lost; }
+    bool IsInitialized() const override { return phase >= Phase::Playing; }
     bool HasLostPartner() const { return hasLostPartner; }  // Before the players had identified themselves.
-
-    std::string roomName;  // The battle's name on the game server; the same for both players.
 
   private:
     enum class Phase {  // It only moves forward.
