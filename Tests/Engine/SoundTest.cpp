@@ -1,3 +1,4 @@
+#include <SDL_mixer.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
@@ -106,6 +107,22 @@ TEST_P(SoundTest, CrossFadesMusic) {
     EXPECT_TRUE(out.Finished());
     EXPECT_EQ(old.Volume(), 0);
     EXPECT_EQ(fresh.Volume(), 1);
+}
+
+TEST_P(SoundTest, EndedSoundLeavesItsChannelToTheNext) {
+    if (!GetParam()) return;  // There are no channels without a device.
+    for (bool isStopped : {false, true}) {
+        AudioSource &ended = Source("Sound/Lobby/click"), &next = Source("Sound/Lobby/click");
+        ended.Play();
+        if (isStopped) ended.Stop();
+        Mix_HaltChannel(-1);  // The device has played the clip to its end.
+        next.loop = true;
+        next.Play();
+        int channel = Mix_GroupNewer(-1);  // The one that `next` plays on.
+        ended.Stop();                      // As when its source is reused.
+        EXPECT_TRUE(Mix_Playing(channel) && Mix_FadingChannel(channel) == MIX_NO_FADING) << "the next sound goes on";
+        Mix_HaltChannel(channel);
+    }
 }
 
 TEST_P(SoundTest, HasMoreSourcesThanChannels) {

@@ -32,7 +32,8 @@ struct SoundControllerTest : testing::Test {  // Every clip is half a second lon
     std::vector<std::string> Playing() const {
         std::vector<std::string> names;
         for (AudioSource* source : Service<Sound>().Sources()) {
-            if (source->Playing()) names.push_back(fmt::format("{} {}", source->Clip()->Name(), source->Volume()));
+            if (source->Playing())
+                names.push_back(fmt::format("{} {}", source->Clip()->Name(), source->Muted() ? 0 : source->Volume()));
         }
         std::ranges::sort(names);
         return names;
@@ -125,6 +126,11 @@ TEST_F(SoundControllerTest, EffectsAndMusicAreMutedSeparately) {
     EXPECT_EQ(muted, 1);
     Service<SoundSettings>().muteEffect = [] { return true; };
     EXPECT_TRUE(SoundController::Play("night")->Muted());
+
+    Service<SoundSettings>() = {.muteBGM = [] { return true; }};
+    SoundController::PlayBGM("night", {.FadeDuration = RealSeconds(1)});
+    Pass(1000);
+    EXPECT_EQ(Playing(), Lines{"night 0"}) << "the next track is muted too";
 }
 
 TEST_F(SoundControllerTest, SilenceRestoresThePlayersOptions) {
