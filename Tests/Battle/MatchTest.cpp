@@ -115,6 +115,7 @@ TEST(Waves, QuickBossKillPaysAndNotifiesBothPlayers) {
         };
         killOne();
         EXPECT_FALSE(screens[1].Contains("boss cleared")) << "one for each seat";
+        EXPECT_GT(battle.first.Do([] { return Waves().GetRemainTime(); }), 10) << "the other boss keeps its time";
         killOne();
         for (const ScreenLog& player : screens) {
             EXPECT_EQ(player.Count("boss cleared"), 1);

@@ -175,6 +175,14 @@ TEST(Players, GetTheirRelicAndDailyLuckBonuses) {
     player.Rpc_AddWaveAddPoint(2);
     PlayerContainer::AddRoundPoint(10);
     EXPECT_FLOAT_EQ(player.Point, 200 + 2 + 2 + 3 + 10);
+
+    std::vector<int> luckyWaves;
+    for (int wave = 1; wave <= 20; ++wave) {
+        float before = player.SpecialPoint;
+        WaveController::Instance()->StartWave(wave);
+        if (player.SpecialPoint > before) luckyWaves.push_back(wave);
+    }
+    EXPECT_EQ(luckyWaves, (std::vector{10, 20})) << "a relic pays every ten waves";
 }
 
 TEST(Players, GetTheFractionsOfTheirRelicsOnceTheyAddUp) {

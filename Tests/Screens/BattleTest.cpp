@@ -30,6 +30,7 @@
 #include "Screens/Battle/InGameMenuView.h"
 #include "Screens/Battle/InGameMessageView.h"
 #include "Screens/Battle/InGameUnitInformationView.h"
+#include "Screens/Battle/InGameUnitUpgradePopup.h"
 #include "Screens/Battle/InteractionView.h"
 #include "Screens/Battle/MissionViews.h"
 #include "Screens/Battle/UnitChoices.h"
@@ -207,6 +208,7 @@ TEST_F(BattlePageTest, EnemyCountAlertIsRateLimited) {
     auto& edges = CanvasRoot::Instance()->Get<InGameEmergencyView>();
     auto crowd = [&](int count) {
         while (match.Monsters() < count) match.Send(1001);
+        while (match.Monsters() > count) Controllers::GetOrNew<MonsterContainer>().AllMonster().front()->TakeAway();
         match.Run(0.3f);
     };
     match.Run(0.3f);
@@ -223,6 +225,9 @@ TEST_F(BattlePageTest, EnemyCountAlertIsRateLimited) {
     crowd(75);
     EXPECT_FALSE(alert.IsShow());  // Within the pause between alerts.
     EXPECT_TRUE(edges.IsShow());
+    crowd(60);
+    match.Run(1);  // They fade out.
+    EXPECT_FALSE(edges.IsShow());
 }
 
 TEST_F(BattlePageTest, FloatingNumbersAreRateLimited) {
@@ -520,6 +525,9 @@ TEST_F(BattlePageTest, UpgradePopupReplacesTheGambleAndBlocksSummons) {
     EXPECT_TRUE(Bar().IsUpgradePopupShow());
     EXPECT_FALSE(Bar().GamblingPopup().IsShow());
     EXPECT_EQ(player.GetCount(), 0);
+    player.Point = 150;
+    match.Run(0.2f);
+    EXPECT_EQ(Text(Bar().UnitUpgradePopup(), "pointText"), "150") << "it follows the coins";
     Bar().upgradeButton.Data.OnClick();
     match.Run(1);
     EXPECT_FALSE(Bar().IsUpgradePopupShow());
