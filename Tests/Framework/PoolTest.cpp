@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Motion/Particles.h"
+#include "Engine/Motion/Tween.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/TempFolder.h"
 #include "Framework/ResourceAsset.h"
@@ -38,15 +39,19 @@ TEST_F(PoolTest, ReusesTheLastInstanceWithItsTransformReset) {
     second->node.SetPosition(Vec2(50, 50));
     second->node.SetScale(7);
     second->node.SetRotation(90);
+    Node& body = second->node.AddChild("body");
+    for (Node* animated : {&second->node, &body}) Tween::Scale(*animated, 9, RealMs(10));
     ResourceAsset::FreeInstance(first);
     ResourceAsset::FreeInstance(second);
     EXPECT_FALSE(second->node.Active());
     EXPECT_EQ(second->despawned, 1);
 
     EXPECT_EQ(Spawn(), second);
+    loop.Step(RealMs(20));
     EXPECT_TRUE(second->node.Active());
     EXPECT_EQ(Vec2(second->node.Position()), Vec2(3, 4));
     EXPECT_EQ(second->node.Scale(), Vec2(2, 2));
+    EXPECT_EQ(body.Scale(), Vec2(1, 1)) << "the old animations have ended";
     EXPECT_EQ(second->node.Rotation(), 0);
     EXPECT_EQ(second->spawned, 2);
 

@@ -267,6 +267,8 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(bonus, R"({"reward":[{"type":101,"itemId":0,"value":10,"ext":0}]})");
     EXPECT_EQ(Ask("ingame_claimbonusreward"), bonus);
     EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), gold + 10);
+    PlayInRoomOf(player);
+    EXPECT_EQ(Ask("ingame_claimbonusreward"), "NOT_ENOUGH_ADS_COUNT") << "the daily limit is one";
 }
 
 TEST_F(Battle, PaysTwiceForTheFirstOneWithANewcomer) {
