@@ -46,8 +46,8 @@ static bool SkillListsAgree(const PlayerUnit& unit) {
 }
 
 static bool IsInTriggeredOffer(const PlayerUnit& unit) {
-    const ShopTrigger* offer = ShopTrigger::Get(unit.ProductMoveToId);
-    return offer && std::ranges::any_of(ShopProduct::Get(offer->Id)->Rewards, [&](const Reward& reward) {
+    const ShopProduct* offer = ShopProduct::Get(unit.ProductMoveToId);
+    return offer && ShopTrigger::Has(offer->Id) && std::ranges::any_of(offer->Rewards, [&](const Reward& reward) {
                return reward.GetFixedReward().ItemId == unit.Id;
            });
 }

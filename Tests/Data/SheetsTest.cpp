@@ -159,6 +159,16 @@ TEST(Sheets, RulesCatchBrokenContent) {
          "true\t",
          {"ShopTrigger.tsv:@: error: IsExpendBuyLimit: must be true, or the offer can't be bought when it is "
           "repeated"}},
+        {"ShopProduct",  // The offer of the unit that is shown as new.
+         "\n8005\t",
+         "\n#",
+         {fmt::format("PlayerUnit.tsv:{}: error: ProductMoveToId: 8005 is no row of ShopProduct",
+                      lineOf("PlayerUnit", "\n4006\t")),
+          fmt::format("ShopTrigger.tsv:{}: error: Id: 8005 is no row of ShopProduct",
+                      lineOf("ShopTrigger", "\n8005\t")),
+          fmt::format("PlayerUnit.tsv:{}: error: ProductMoveToId: a unit that is shown as new must lead to a triggered "
+                      "offer that has it",
+                      lineOf("PlayerUnit", "\n4006\t"))}},
         {"WavePass",
          "[3001,6,1,1]",
          "[101,1,1]",
