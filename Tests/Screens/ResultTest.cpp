@@ -263,6 +263,27 @@ TEST_F(ResultTest, LeavesOnceAndRestoresSound) {
     EXPECT_FALSE(sound.Muted());
 }
 
+TEST_F(ResultTest, TheBattlesLastTapsPressNoButton) {
+    int left = 0;
+    result.OnClick = result.OnClick2 = [&] { ++left; };
+    Show();
+    const std::pair<const char*, int> buttons[] = {
+        {"chatRoot", 5}, {"closeButton", 8}, {"againButton", 8}, {"doubleRewardButton", 8}};
+    for (auto [button, taps] : buttons) {  // They go on for almost a second after the button has appeared.
+        Service<Pointer>().Press(Part(*popup, button));
+        Service<Pointer>().Cancel();
+        Run(0.1);
+        const Vec2 finger = Service<Pointer>().Position();  // Where the button will appear.
+        Show(0);
+        for (; taps > 0; --taps) {
+            Service<Pointer>().Press(finger);
+            Service<Pointer>().Release();
+            Run(0.2);
+        }
+        EXPECT_EQ(left + claims, 0) << button;
+    }
+}
+
 TEST_F(ResultTest, QueuesRewardsForTheLobby) {
     ScreenOf<RewardResultParam> rewards;
     Service<DataHelper>().FixedRewards = result.FixedRewards;

@@ -215,7 +215,10 @@ void GameResultPopup::RefreshRewards() {
 
 void GameResultPopup::RefreshButtons() {
     auto offer = [this](ButtonView& button, bool wanted, void (GameResultPopup::*click)(), bool isLock = false) {
-        button.RefreshIf(wanted, {.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
+        auto press = [this, click] {  // The battle's last taps must not press it unseen.
+            if (!Service<LastTap>().IsHasty()) (this->*click)();
+        };
+        button.RefreshIf(wanted, {.IsLock = isLock, .OnClick = press, .UseColockLock = true});
     };
     doubleRewardText.SetText(BonusesLeftText());
     offer(doubleRewardButton, true, &GameResultPopup::OnClickDoubleReward);
@@ -347,7 +350,6 @@ Task<> GameResultPopup::PlayRewardIncrease(std::vector<FixedReward> rewards, flo
 // ---- taps -----------------------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnClickButton() {
-    if (Service<LastTap>().IsHasty()) return;  // The battle's last taps would close it unseen.
     constexpr RealSeconds ClickInterval{1};
     if (lastClickTime && Loop().RealTime() < *lastClickTime + ClickInterval) return;
     lastClickTime = Loop().RealTime();
@@ -384,6 +386,7 @@ Task<> GameResultPopup::Report() {
 }
 
 void GameResultPopup::OnClickChat() {
+    if (Service<LastTap>().IsHasty()) return;  // As for the other buttons; see RefreshButtons().
     auto roleId = Data.Player_2 ? ParseNumber<int64_t>(Data.Player_2->userId) : std::nullopt;
     if (!roleId) return;
     if (ChatRoomCtr::IsShielded(*roleId)) return Toast::Show(LocalizationManager::GetText("popup_mute_des_2"));
