@@ -61,22 +61,16 @@ static bool IsTouched() {
     return false;
 }
 
-// If another window gets the focus during a press, as with Alt+Tab, SDL misses a release outside this window, and then
-// takes the next press for the same one.
+static bool IsButtonDown() { return SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
+
+// If another window gets the focus during a press, as with Alt+Tab, SDL misses a release outside this window, and also
+// the next press. If that one is in this window, Take() notices it by its first movement, or by its release.
 void WindowEvents::CheckButton() {
     SDL_Window* window = SDL_GetMouseFocus();
     const bool isCaptured = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_MOUSE_CAPTURE);
-    SDL_MouseButtonEvent mouse{};
-    if (isCaptured || IsTouched()) return;
-    if (!(SDL_GetMouseState(&mouse.x, &mouse.y) & SDL_BUTTON_LMASK)) return;
-    const bool isDown = SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
-    if (pressed && !isDown) {
-        pressed = false;
-        Service<Pointer>().Cancel();
-    } else if (!pressed && isDown && window) {
-        pressed = true;
-        Service<Pointer>().Press(ToPixels(mouse));
-    }
+    if (!pressed || isCaptured || IsTouched() || IsButtonDown()) return;
+    pressed = false;
+    Service<Pointer>().Cancel();
 }
 
 void WindowEvents::Take(const SDL_Event& event) {
@@ -95,7 +89,13 @@ void WindowEvents::Take(const SDL_Event& event) {
             pointer.Move(ToPixels(event.button));
             pointer.Release();
             break;
-        case SDL_MOUSEMOTION: pointer.Move(ToPixels(event.motion)); break;
+        case SDL_MOUSEMOTION:
+            if (!pressed && (event.motion.state & SDL_BUTTON_LMASK) && IsButtonDown()) {  // See CheckButton().
+                pressed = true;
+                pointer.Press(ToPixels(event.motion));
+            }
+            pointer.Move(ToPixels(event.motion));
+            break;
         case SDL_MOUSEWHEEL: pointer.Turn(event.wheel.preciseY); break;
 
         case SDL_KEYDOWN:
