@@ -1,5 +1,5 @@
-// The notices that servers push at any time: the achievement banner, item counts and the operator's toast strip. Both
-// views live on the persistent canvas, where the application root creates them once.
+// The notices that servers push at any time: the achievement banner, item counts, and the operator's toast strip, which
+// this edition never shows. Both views live on the persistent canvas, where the application root creates them once.
 #pragma once
 
 #include "Framework/Ui/View.h"

@@ -1,4 +1,4 @@
-// Shown to a banned player. It can't be dismissed.
+// Tells players that they are banned. It can't be dismissed. This edition never opens it.
 //     co_await Open(BanParam{.OnClose = [] { Loop().Quit(); }});
 #pragma once
 

@@ -1,4 +1,4 @@
-// Shown when the client version is too old. Its only button opens the store.
+// Asks for an update when the client version is too old. Its only button opens the store. This edition never shows it.
 #include "Framework/Ui/View.h"
 #include "OutGame/AppDataController.h"
 
